@@ -1,0 +1,46 @@
+/**
+ * The bridge between the page and the main process, whole: every member of `window.api`, its
+ * channel, its arguments and its answer. Both sides take their types from this table.
+ */
+import { agent } from './agent';
+import { analytics } from './analytics';
+import { tindral, voice } from './backend';
+import { calendar, gmail, whatsapp } from './connections';
+import { network } from './datasets';
+import { alive } from './deals';
+import type { Api, Events, RequestHandlers, Sends } from './define';
+import { meetings } from './meetings';
+import { byok } from './own-key';
+import { cron } from './routines';
+import { auth } from './sign-in';
+import { dialog, skills } from './skills';
+import { updater } from './updates';
+import { user } from './user';
+import { permissions, window } from './windows';
+
+export const bridge = {
+  ...agent,
+  auth,
+  tindral,
+  byok,
+  gmail,
+  calendar,
+  cron,
+  alive,
+  whatsapp,
+  voice,
+  updater,
+  user,
+  skills,
+  dialog,
+  meetings,
+  network,
+  analytics,
+  permissions,
+  window,
+};
+
+export type BridgeApi = Api<typeof bridge>;
+export type BridgeRequests = RequestHandlers<typeof bridge>;
+export type BridgeSends = Sends<typeof bridge>;
+export type BridgeEvents = Events<typeof bridge>;

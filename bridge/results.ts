@@ -1,0 +1,6 @@
+/** How an operation that can fail answers: what it found, or why it did not. */
+export type Outcome<Fields = unknown> =
+  ({ success: true } & Fields) | { success: false; error: string };
+
+/** The same for callers that show whatever came with a failure. */
+export type Done = Outcome<Record<never, never>>;

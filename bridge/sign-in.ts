@@ -1,0 +1,36 @@
+import { listener, request, sig } from './define';
+import type { Done, Outcome } from './results';
+
+export interface AuthUser {
+  id: string;
+  email: string;
+  firstName?: string;
+  lastName?: string;
+}
+
+export interface AuthStateChange {
+  authenticated: boolean;
+  /** Present only when `authenticated` is true. */
+  user?: AuthUser;
+}
+
+export type SignInResult = Outcome<{ user: AuthUser }>;
+/** A new account either is signed in at once or waits for the code sent by e-mail. */
+export type SignUpResult = Outcome<{ user?: AuthUser; needsConfirmation?: boolean }>;
+
+export const auth = {
+  login: request('auth:login', sig<(email: string, password: string) => SignInResult>()),
+  signup: request(
+    'auth:signup',
+    sig<(email: string, password: string, name?: string) => SignUpResult>(),
+  ),
+  loginWithGoogle: request('auth:login-google', sig<() => SignInResult>()),
+  verifyOtp: request('auth:verify-otp', sig<(email: string, token: string) => SignInResult>()),
+  resendOtp: request('auth:resend-otp', sig<(email: string) => Done>()),
+  cancelGoogleLogin: request('auth:cancel-google', sig<() => Done>()),
+  logout: request('auth:logout', sig<() => Done>()),
+  getUser: request('auth:get-user', sig<() => { user: AuthUser | null }>()),
+  isAuthenticated: request('auth:is-authenticated', sig<() => { authenticated: boolean }>()),
+  checkDesktopAccess: request('auth:check-desktop-access', sig<() => { enabled: boolean }>()),
+  onAuthStateChange: listener('auth:state-changed', sig<(change: AuthStateChange) => void>()),
+};

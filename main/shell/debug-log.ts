@@ -1,0 +1,24 @@
+import { appendFileSync, closeSync, constants, fchmodSync, openSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+// Other users can write to the temporary folder: never follow a link they left there, and let only
+// this user read a log that holds what was said in chats.
+const flags =
+  constants.O_APPEND | constants.O_CREAT | constants.O_WRONLY | (constants.O_NOFOLLOW ?? 0);
+
+/** Writes one line with its time to the console and to the debug log. Never fails its caller. */
+export function debugLog(message: string): void {
+  console.log(message);
+  try {
+    const file = openSync(join(tmpdir(), 'tindral-debug.log'), flags, 0o600);
+    try {
+      fchmodSync(file, 0o600);
+      appendFileSync(file, `[${new Date().toISOString()}] ${message}\n`);
+    } finally {
+      closeSync(file);
+    }
+  } catch {
+    // Diagnostics only.
+  }
+}

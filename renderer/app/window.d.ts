@@ -1,0 +1,7 @@
+import type { BridgeApi } from '../../bridge';
+
+declare global {
+  interface Window {
+    readonly api: BridgeApi;
+  }
+}

@@ -1,0 +1,89 @@
+// Builds everything into dist/: the main process, the preload scripts, the page and the stand-ins.
+// `node scripts/build.mjs [name…]` builds only the named parts.
+import { existsSync } from 'node:fs';
+import { builtinModules } from 'node:module';
+import { dirname, join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const root = join(dirname(fileURLToPath(import.meta.url)), '..');
+const path = (/** @type {string} */ relative) => join(root, relative);
+const builtins = [...builtinModules, ...builtinModules.map((name) => `node:${name}`)];
+
+/** A bundle that Node or Electron's main process runs. */
+function nodeBundle(/** @type {string} */ outDir, /** @type {Record<string, string>} */ input) {
+  return {
+    // Bundled CommonJS packages expect `require`, which an ES module doesn't have.
+    ssr: { noExternal: true, external: ['electron'] },
+    build: {
+      ssr: true,
+      outDir: path(outDir),
+      emptyOutDir: true,
+      target: 'node20',
+      minify: false,
+      sourcemap: true,
+      rollupOptions: {
+        input: Object.fromEntries(Object.entries(input).map(([name, file]) => [name, path(file)])),
+        external: ['electron', ...builtins],
+        output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'chunks/[name].js' },
+      },
+    },
+  };
+}
+
+/** A sandboxed preload script: one CommonJS file that may require nothing but electron. */
+function preloadBundle() {
+  return {
+    build: {
+      outDir: path('dist/bridge'),
+      emptyOutDir: true,
+      target: 'chrome120',
+      minify: false,
+      lib: { entry: path('bridge/preload.ts'), formats: ['cjs'], fileName: () => 'preload.cjs' },
+      rollupOptions: { external: ['electron'] },
+    },
+  };
+}
+
+async function pageBundle() {
+  const { default: react } = await import('@vitejs/plugin-react');
+  return {
+    root: path('renderer'),
+    base: './',
+    plugins: [react()],
+    build: { outDir: path('dist/renderer'), emptyOutDir: true, target: 'chrome120' },
+  };
+}
+
+/** @type {Record<string, () => any>} */
+const parts = {
+  main: () => nodeBundle('dist/main', { index: 'main/index.ts' }),
+  bridge: preloadBundle,
+  renderer: pageBundle,
+  electron: () =>
+    nodeBundle('dist/standins/electron', {
+      index: 'standins/electron/index.ts',
+      register: 'standins/electron/register.ts',
+    }),
+  services: () => nodeBundle('dist/standins/services', { index: 'standins/services/main.ts' }),
+  gateway: () => nodeBundle('dist/standins/gateway', { index: 'standins/gateway/main.ts' }),
+};
+
+export async function build(/** @type {string[]} */ names = Object.keys(parts)) {
+  const { build: viteBuild } = await import('vite');
+  await Promise.all(
+    names.map(async (name) => {
+      const part = parts[name];
+      if (!part)
+        throw new Error(`No such part: ${name}. There are ${Object.keys(parts).join(', ')}.`);
+      await viteBuild({ configFile: false, logLevel: 'warn', root, ...(await part()) });
+    }),
+  );
+}
+
+if (
+  process.argv[1] &&
+  existsSync(process.argv[1]) &&
+  import.meta.url === pathToFileURL(process.argv[1]).href
+) {
+  await build(process.argv.length > 2 ? process.argv.slice(2) : undefined);
+}

@@ -1,10 +1,118 @@
-import type { BrowserWindow } from 'electron';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { app, BrowserWindow, screen } from 'electron';
 import type { ChannelEvent } from './channels';
+import { guardNavigation, guardPermissions, isSamePage } from './page-guards';
+import { preloadScript, rendererDir, resourceFile } from './paths';
+import { isQuitting } from './quitting';
+import { startLocalServer } from './renderer-server';
 
-const mainWindow: BrowserWindow | null = null;
+const SIDEBAR_WIDTH = 600;
+
+let mainWindow: BrowserWindow | null = null;
+let rendererBaseUrl: string | null = null;
+
 export function getMainWindow(): BrowserWindow | null {
   return mainWindow;
 }
-export function isOwnPage(_event: ChannelEvent): boolean {
-  return mainWindow !== null;
+
+/** The address that the main window's page was loaded from; null before the first window. */
+export function getRendererUrl(): string | null {
+  return rendererBaseUrl;
+}
+
+/** Whether a message comes from our own page, and from its top frame. */
+export function isOwnPage({ senderFrame }: ChannelEvent): boolean {
+  return (
+    senderFrame !== null &&
+    senderFrame.parent === null &&
+    isSamePage(senderFrame.url, rendererBaseUrl)
+  );
+}
+
+export const isolatedPage = {
+  preload: preloadScript,
+  contextIsolation: true,
+  sandbox: true,
+  nodeIntegration: false,
+} as const;
+
+/**
+ * Makes the main window, hidden, at the right edge of the screen, and starts loading its page.
+ * `onCreated` runs before the page can send its first request.
+ */
+export async function createWindow(onCreated: (window: BrowserWindow) => void): Promise<void> {
+  const page = await openPage();
+  const window = new BrowserWindow({
+    ...sidebarBounds(),
+    minWidth: 400,
+    minHeight: 400,
+    show: false,
+    icon: resourceFile('icon.png'),
+    backgroundColor: '#FFFCF9',
+    webPreferences: isolatedPage,
+    ...(process.platform === 'darwin' && {
+      titleBarStyle: 'hidden',
+      trafficLightPosition: { x: 12, y: 12 },
+      vibrancy: 'sidebar',
+    }),
+  });
+  mainWindow = window;
+  rendererBaseUrl = page.url;
+
+  guardPermissions(window.webContents.session, getRendererUrl);
+  guardNavigation(window, getRendererUrl);
+  window.on('close', (event) => {
+    if (process.platform !== 'darwin' || isQuitting()) return;
+    event.preventDefault();
+    window.hide();
+  });
+  window.on('closed', () => {
+    if (mainWindow === window) mainWindow = null;
+    page.close();
+  });
+
+  onCreated(window);
+  window.loadURL(page.url).catch((error) => console.error('The page failed to load:', error));
+}
+
+async function openPage(): Promise<{ url: string; close: () => void }> {
+  const developmentServer = app.isPackaged ? undefined : process.env.TINDRAL_RENDERER_URL;
+  if (developmentServer) return { url: developmentServer, close: () => {} };
+  try {
+    const { port, close } = await startLocalServer(rendererDir);
+    return { url: `http://127.0.0.1:${port}/index.html`, close };
+  } catch (error) {
+    console.error('[LocalServer] Failed to start, falling back to file://', error);
+    return { url: pathToFileURL(join(rendererDir, 'index.html')).href, close: () => {} };
+  }
+}
+
+export function sidebarBounds() {
+  const { x, y, width, height } = screen.getPrimaryDisplay().workArea;
+  return { x: x + width - SIDEBAR_WIDTH, y, width: SIDEBAR_WIDTH, height };
+}
+
+export function showMainWindow(): void {
+  mainWindow?.show();
+}
+
+export function focusMainWindow(): void {
+  if (mainWindow?.isMinimized()) mainWindow.restore();
+  mainWindow?.focus();
+}
+
+export function maximizeMainWindow(): void {
+  if (mainWindow && !mainWindow.isDestroyed()) mainWindow.maximize();
+}
+
+export function restoreSidebar(): void {
+  if (!mainWindow || mainWindow.isDestroyed()) return;
+  if (mainWindow.isMaximized()) mainWindow.unmaximize();
+  mainWindow.setBounds(sidebarBounds());
+}
+
+export function resetMainWindowToSidebar(): void {
+  if (mainWindow?.isFullScreen()) mainWindow.setFullScreen(false);
+  restoreSidebar();
 }

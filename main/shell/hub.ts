@@ -1,0 +1,48 @@
+import { type BridgeRequests, bridge } from '../../bridge';
+import type { Table } from '../../bridge/define';
+import { registerAgentChannels } from '../agent/channels';
+import { registerOwnKeyChannels } from '../agent/own-key-channels';
+import { registerBackendChannels } from '../backend/channels';
+import { registerSignInChannels } from '../sign-in/channels';
+import { registerUserChannels } from '../sign-in/user-channels';
+import { handle, isAnswered } from './channels';
+import { maximizeMainWindow, restoreSidebar } from './window';
+
+/** Every feature's channels, in the order they are registered. A new feature adds its line here. */
+const features = [
+  registerAgentChannels,
+  registerOwnKeyChannels,
+  registerSignInChannels,
+  registerBackendChannels,
+  registerUserChannels,
+  registerWindowChannels,
+];
+
+let handlersInitialized = false;
+
+/** Registers every channel of the bridge, once for the life of the process. */
+export function setupIpcHandlers(): void {
+  if (handlersInitialized) return;
+  handlersInitialized = true;
+  for (const register of features) register();
+  refuseTheRest(bridge);
+}
+
+function registerWindowChannels(): void {
+  handle('window:maximize', maximizeMainWindow);
+  handle('window:restore-sidebar', restoreSidebar);
+}
+
+/** A request whose feature isn't there yet is refused in words, so that no screen waits for it. */
+function refuseTheRest(table: Table): void {
+  for (const entry of Object.values(table)) {
+    if (typeof entry.kind !== 'string') {
+      refuseTheRest(entry as Table);
+    } else if (entry.kind === 'request' && !isAnswered(entry.channel as string)) {
+      const channel = entry.channel as keyof BridgeRequests;
+      handle(channel, () => {
+        throw new Error(`${channel} is not available in this version`);
+      });
+    }
+  }
+}

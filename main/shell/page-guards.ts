@@ -1,0 +1,80 @@
+import { type BrowserWindow, type Session, shell, systemPreferences } from 'electron';
+
+/** Whether an address belongs to the page whose base address is `pageUrl`. */
+export function isSamePage(url: string, pageUrl: string | null): boolean {
+  if (!pageUrl) return false;
+  try {
+    const [address, page] = [new URL(url), new URL(pageUrl)];
+    // Every file has the origin "null"; there the page is one certain file.
+    return page.protocol === 'file:'
+      ? address.protocol === 'file:' && address.pathname === page.pathname
+      : address.origin === page.origin;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Keeps the window on our own page: it carries the bridge, so no other page may ever load in it.
+ * Links that want a window of their own go to the system's browser or mail program.
+ */
+export function guardNavigation(window: BrowserWindow, pageUrl: () => string | null): void {
+  const refuseForeign = (event: { preventDefault: () => void }, url: string) => {
+    if (isSamePage(url, pageUrl())) return;
+    event.preventDefault();
+    console.warn('Blocked the window from leaving its page');
+  };
+  window.webContents.on('will-navigate', (event, url) => refuseForeign(event, url));
+  window.webContents.on('will-redirect', (event, url) => refuseForeign(event, url));
+  window.webContents.setWindowOpenHandler(({ url }) => {
+    openOutside(url);
+    return { action: 'deny' };
+  });
+}
+
+function openOutside(url: string): void {
+  let protocol: string;
+  try {
+    ({ protocol } = new URL(url));
+  } catch {
+    console.warn(`Blocked opening invalid URL: ${url}`);
+    return;
+  }
+  if (!['https:', 'http:', 'mailto:'].includes(protocol)) {
+    console.warn(`Blocked opening URL with disallowed protocol: ${protocol}`);
+    return;
+  }
+  shell.openExternal(url).catch((error) => console.warn('Could not open the link:', error));
+}
+
+/** The page may use the microphone, and nothing else that a page can ask for. */
+export function guardPermissions(session: Session, pageUrl: () => string | null): void {
+  session.setPermissionCheckHandler((_contents, permission, origin, details) => {
+    const { mediaType } = details;
+    return (
+      permission === 'media' &&
+      isSamePage(origin, pageUrl()) &&
+      (mediaType === undefined || mediaType === 'audio')
+    );
+  });
+  session.setPermissionRequestHandler((_contents, permission, answer, details) => {
+    const mediaTypes = 'mediaTypes' in details ? (details.mediaTypes ?? []) : [];
+    const asksForSound =
+      (permission === 'media' || (permission as string) === 'microphone') &&
+      isSamePage(details.requestingUrl, pageUrl()) &&
+      mediaTypes.every((type) => type === 'audio');
+    if (!asksForSound) return answer(false);
+    microphoneAllowed().then(answer, () => answer(false));
+  });
+}
+
+async function microphoneAllowed(): Promise<boolean> {
+  if (process.platform !== 'darwin') return true;
+  const status = systemPreferences.getMediaAccessStatus('microphone');
+  console.log('[Permissions] Microphone status:', status);
+  if (status === 'denied') {
+    console.warn('[Permissions] Microphone access denied at system level');
+    return false;
+  }
+  return status === 'not-determined' ? systemPreferences.askForMediaAccess('microphone') : true;
+}

@@ -1,0 +1,50 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { get } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type LocalServer, startLocalServer } from './renderer-server';
+
+let server: LocalServer;
+
+beforeAll(async () => {
+  const root = mkdtempSync(join(tmpdir(), 'page-'));
+  const page = join(root, 'renderer');
+  mkdirSync(join(page, 'assets'), { recursive: true });
+  mkdirSync(join(root, 'renderer-private'));
+  writeFileSync(join(page, 'index.html'), 'the page');
+  writeFileSync(join(page, 'assets', 'app.js'), 'script');
+  writeFileSync(join(page, 'LOGO.PNG'), 'image');
+  writeFileSync(join(root, 'renderer-private', 'key.txt'), 'secret');
+  server = await startLocalServer(page);
+});
+afterAll(() => server.close());
+
+test.each([
+  ['/', 200, 'text/html', 'the page'],
+  ['/index.html?mode=permissions', 200, 'text/html', 'the page'],
+  ['/assets/app.js?v=1', 200, 'application/javascript', 'script'],
+  ['/assets/gone.js', 200, 'text/html', 'the page'],
+  ['/LOGO.PNG', 200, 'image/png', 'image'],
+  ['/assets', 500, undefined, ''],
+  ['/../renderer-private/key.txt', 403, undefined, ''],
+  ['/%2e%2e/renderer-private/key.txt', 403, undefined, ''],
+  ['/%', 400, undefined, ''],
+])('%s is answered with %i %s', async (path, status, type, body) => {
+  expect(await request(path)).toEqual({ status, type, body });
+});
+
+/** Unlike `fetch`, sends the path as it is written. */
+function request(path: string) {
+  return new Promise((resolve, reject) => {
+    get({ host: '127.0.0.1', port: server.port, path }, (response) => {
+      let body = '';
+      response.on('data', (chunk) => {
+        body += chunk;
+      });
+      response.on('end', () =>
+        resolve({ status: response.statusCode, type: response.headers['content-type'], body }),
+      );
+    }).on('error', reject);
+  });
+}

@@ -1,0 +1,58 @@
+import { app, session } from 'electron';
+import { loadEnvFile } from '../backend/environment';
+import { resourceFile } from '../shell/paths';
+import { getMainWindow } from '../shell/window';
+
+const PROXY_VARIABLES = [
+  'http_proxy',
+  'https_proxy',
+  'HTTP_PROXY',
+  'HTTPS_PROXY',
+  'ALL_PROXY',
+  'all_proxy',
+];
+
+export const preparePlatform = { beforeReady, whenReady };
+
+function beforeReady(): void {
+  if (!app.isPackaged && process.env.TINDRAL_ENABLE_CDP === '1') {
+    app.commandLine.appendSwitch('remote-debugging-port', process.env.TINDRAL_CDP_PORT || '9222');
+  }
+  if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
+    app.disableHardwareAcceleration();
+  }
+}
+
+function whenReady(): void {
+  answerDisplayCapture();
+  app.setName('Tindral Assistant');
+  if (!app.isPackaged) setDockIcon();
+  // A proxy meant for the terminal must not carry the user's calls; a settings file may name one.
+  for (const name of PROXY_VARIABLES) delete process.env[name];
+  loadEnvFile();
+}
+
+/** A recording hears what the computer plays: the main window may capture itself with that sound. */
+function answerDisplayCapture(): void {
+  session.defaultSession.setDisplayMediaRequestHandler((request, answer) => {
+    const window = getMainWindow();
+    const frame = request.frame;
+    if (!frame || !window || window.isDestroyed() || frame !== window.webContents.mainFrame) {
+      return answer({});
+    }
+    answer({ video: frame, audio: 'loopback' });
+    setTimeout(() => {
+      if (process.platform === 'darwin') {
+        app.setActivationPolicy('regular');
+        setDockIcon();
+      }
+      const current = getMainWindow();
+      if (current && !current.isDestroyed()) current.showInactive();
+    }, 200);
+  });
+}
+
+function setDockIcon(): void {
+  const icon = resourceFile('icon.png');
+  if (process.platform === 'darwin' && icon) app.dock?.setIcon(icon);
+}

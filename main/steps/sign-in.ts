@@ -1,0 +1,55 @@
+import { powerMonitor } from 'electron';
+import { clearAuthProfileCooldown } from '../agent/gateway-config';
+import { initializeBootstrap } from '../agent/persona-files';
+import { getAgentWorkspaceDir } from '../agent/state-dir';
+import { createApiClient, getApiClient } from '../backend/api-client';
+import { getSupabaseConfig, getTindralApiUrl } from '../backend/environment';
+import { within } from '../shell/time-limit';
+import { createAuthService, getAuthService } from '../sign-in/auth-service';
+
+/** How long start-up waits for the network before it shows the window without its answer. */
+const NETWORK_LIMIT_MS = 10_000;
+
+/** Makes the sign-in service and the backend client, and restores the last sign-in. */
+export async function prepareSignIn(): Promise<void> {
+  const config = getSupabaseConfig();
+  if (!config) {
+    console.warn('Supabase credentials not found - Tindral auth will be unavailable');
+    return;
+  }
+  const auth = createAuthService(config.url, config.anonKey);
+  createApiClient(getTindralApiUrl());
+  console.log('Tindral auth service initialized');
+  refreshOnResume();
+  await within(auth.getSession(), NETWORK_LIMIT_MS);
+}
+
+/** Brings the agent's files up to date with the user's profile. */
+export async function preparePersonaFiles(): Promise<void> {
+  const client = getApiClient();
+  const auth = getAuthService();
+  if (!client || !auth?.getAccessToken()) return;
+  const write = async () => {
+    const user = await auth.getUser();
+    if (!user) return;
+    console.log('[Bootstrap] Fetching user profile for bootstrap files...');
+    const profile = await client.getUserProfileComplete();
+    if (!profile.profile?.onboarding_completed) {
+      console.log('[Bootstrap] Onboarding not completed, skipping bootstrap generation');
+    } else if (await initializeBootstrap(getAgentWorkspaceDir(), user, profile)) {
+      console.log('[Bootstrap] Bootstrap files generated successfully');
+    }
+  };
+  const guarded = write().catch((error) =>
+    console.error('[Bootstrap] Failed to initialize bootstrap files:', error),
+  );
+  await within(guarded, NETWORK_LIMIT_MS);
+}
+
+function refreshOnResume(): void {
+  powerMonitor.on('resume', async () => {
+    console.log('[PowerMonitor] System resumed — refreshing auth token');
+    await getAuthService()?.ensureFreshToken();
+    clearAuthProfileCooldown();
+  });
+}

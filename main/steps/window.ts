@@ -1,0 +1,36 @@
+import { app, BrowserWindow } from 'electron';
+import { setMainWindow } from '../agent/gateway-process';
+import { listen } from '../shell/channels';
+import { setupIpcHandlers } from '../shell/hub';
+import { isPermissionsWindowOpen, showPermissionsWindow } from '../shell/permissions-window';
+import { createWindow, getMainWindow, getRendererUrl, showMainWindow } from '../shell/window';
+
+/** Makes the main window, hidden, and everything its page can ask for. */
+export function openMainWindow(): Promise<void> {
+  return createWindow((window) => {
+    setMainWindow(window);
+    window.on('closed', () => setMainWindow(null));
+    setupIpcHandlers();
+  });
+}
+
+export function registerPermissionsSetup(): void {
+  listen('permissions:show-setup', async () => {
+    const url = getRendererUrl();
+    if (isPermissionsWindowOpen() || !url) return;
+    console.log('[Main] Showing permissions setup (on-demand)');
+    await showPermissionsWindow(url);
+    console.log('[Main] Permissions setup completed (on-demand)');
+  });
+}
+
+/** macOS: choosing the running application again brings its window back. */
+export function showWindowOnActivation(): void {
+  app.on('activate', async () => {
+    if (!getMainWindow()) {
+      if (BrowserWindow.getAllWindows().length > 0) return;
+      await openMainWindow();
+    }
+    showMainWindow();
+  });
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { judge } from './imports.mjs';
+
+test.each([
+  ['main/shell/hub.ts', 'bridge', true],
+  ['main/shell/hub.ts', 'renderer/app/theme', false],
+  ['renderer/chat/view.tsx', 'main/agent/runs', false],
+  ['main/index.ts', 'standins/services', false],
+  ['renderer/chat/view.tsx', 'renderer/ui/button', true],
+  ['renderer/chat/view.tsx', 'renderer/skills', true],
+  ['renderer/chat/view.tsx', 'renderer/skills/index', true],
+  ['renderer/chat/view.tsx', 'renderer/skills/store', false],
+  ['renderer/chat/view.tsx', 'renderer/chat/core/store', true],
+])('%s may import %s: %s', (from, to, allowed) => {
+  expect(judge(from.split('/'), to.split('/')) === undefined).toBe(allowed);
+});

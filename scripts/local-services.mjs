@@ -1,0 +1,72 @@
+import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { root } from './setup.mjs';
+
+/** @typedef {{ supabaseUrl: string, anonKey: string, apiUrl: string, webUrl: string }} Addresses */
+
+const dataDir = join(homedir(), '.tindral', 'local-services');
+const runningFile = join(dataDir, 'running.json');
+
+/** Whether the environment or a settings file names the hosted services. */
+export function hostedServicesConfigured() {
+  if (process.env.SUPABASE_URL) return true;
+  const mode = process.env.NODE_ENV || 'development';
+  const file = ['.env.local', `.env.${mode}`, '.env']
+    .map((name) => join(root, name))
+    .find((name) => existsSync(name));
+  return (
+    file !== undefined && /^\s*(export\s+)?SUPABASE_URL\s*=\s*\S/m.test(readFileSync(file, 'utf8'))
+  );
+}
+
+/**
+ * Starts the local services, or finds those of a running application.
+ * @param {{ fresh: boolean }} options
+ * @returns {Promise<{ addresses: Addresses, stop: () => void }>}
+ */
+export async function startLocalServices({ fresh }) {
+  const running = await findRunning();
+  if (running) return { addresses: running, stop: () => {} };
+
+  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  const program = join(root, 'dist/standins/services/index.js');
+  const child = spawn(
+    process.execPath,
+    [program, '--data', dataDir, ...(fresh ? ['--fresh'] : [])],
+    {
+      stdio: ['ignore', 'pipe', 'inherit'],
+      // A Ctrl+C is the application's to handle: the services end after it.
+      detached: process.platform !== 'win32',
+    },
+  );
+  const lines = createInterface({ input: child.stdout });
+  const addresses = await new Promise((resolve, reject) => {
+    lines.once('line', (line) => resolve(JSON.parse(line)));
+    child.once('exit', (code) => reject(new Error(`The local services ended with code ${code}`)));
+  });
+  lines.on('line', (line) => console.log(line));
+  writeFileSync(runningFile, JSON.stringify({ pid: child.pid, addresses }), { mode: 0o600 });
+  return {
+    addresses,
+    stop: () => {
+      rmSync(runningFile, { force: true });
+      child.kill();
+    },
+  };
+}
+
+/** @returns {Promise<Addresses | undefined>} */
+async function findRunning() {
+  try {
+    const { addresses } = JSON.parse(readFileSync(runningFile, 'utf8'));
+    const answer = await fetch(`${addresses.apiUrl}/health/`, {
+      signal: AbortSignal.timeout(2000),
+    });
+    return answer.ok ? addresses : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,121 @@
+// What every command needs before it can do its work: packages, a built application, a browser and a
+// display. Plain Node, since it runs before there are any packages.
+import { spawn, spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = join(dirname(fileURLToPath(import.meta.url)), '..');
+const path = (/** @type {string[]} */ ...parts) => join(root, ...parts);
+
+export function say(/** @type {string} */ line) {
+  console.log(`» ${line}`);
+}
+
+/** Installs the locked packages when they are missing or the lock has changed. */
+export function ensurePackages() {
+  const stamp = path('node_modules', '.installed');
+  const lock = hash(readFileSync(path('package-lock.json')));
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  say('Installing packages…');
+  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+  const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+    cwd: root,
+    stdio: ['ignore', 'ignore', 'inherit'],
+    shell: process.platform === 'win32',
+  });
+  if (status !== 0) fail('The packages could not be installed. Is the network there?');
+  writeFileSync(stamp, lock);
+}
+
+const SOURCES = ['main', 'bridge', 'renderer', 'standins', 'resources', 'scripts/build.mjs'];
+
+/** Builds the application when any of its sources has changed since the last build. */
+export async function ensureBuilt() {
+  const stamp = path('dist', '.built');
+  const state = hash(
+    [...SOURCES, 'package-lock.json'].flatMap((name) => listing(path(name))).join('\n'),
+  );
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  say('Building…');
+  const { build } = await import('./build.mjs');
+  await build();
+  mkdirSync(path('dist'), { recursive: true });
+  writeFileSync(stamp, state);
+}
+
+/** @returns {string[]} a line for each file below a path, which changes when the file does */
+function listing(/** @type {string} */ entry) {
+  const stats = statSync(entry, { throwIfNoEntry: false });
+  if (!stats) return [];
+  if (!stats.isDirectory()) return [`${entry} ${stats.size} ${stats.mtimeMs}`];
+  return readdirSync(entry)
+    .sort()
+    .filter((name) => name !== 'node_modules')
+    .flatMap((name) => listing(join(entry, name)));
+}
+
+function hash(/** @type {string | Buffer} */ content) {
+  return createHash('sha256').update(content).digest('hex');
+}
+
+/** @returns {string | undefined} */
+export function findProgram(/** @type {string[]} */ ...names) {
+  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+    const found = names.map((name) => join(folder, name)).find((file) => existsSync(file));
+    if (found) return found;
+  }
+}
+
+const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+const MAC_BROWSER = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
+
+/** Makes sure that there is a browser to open windows with, and a display to open them on. */
+export function ensureBrowser() {
+  const missing = [];
+  const browser =
+    process.env.TINDRAL_CHROMIUM ??
+    findProgram(...BROWSERS) ??
+    (existsSync(MAC_BROWSER) ? MAC_BROWSER : undefined);
+  if (!browser) missing.push('chromium');
+  const headless = process.platform === 'linux' && !process.env.DISPLAY;
+  if (headless && !findProgram('Xvfb')) missing.push('xvfb');
+  if (missing.length > 0) installSystemPackages(missing);
+}
+
+function installSystemPackages(/** @type {string[]} */ names) {
+  const command = `apt-get install -y --no-install-recommends ${names.join(' ')}`;
+  if (!findProgram('apt-get')) {
+    fail(`This machine lacks ${names.join(' and ')}. Please install it, then try again.`);
+  }
+  if (process.getuid?.() !== 0) {
+    fail(`This machine lacks ${names.join(' and ')}. Please run: sudo ${command}`);
+  }
+  say(`Installing ${names.join(' and ')}…`);
+  const run = (/** @type {string} */ line) =>
+    spawnSync('sh', ['-c', line], { stdio: ['ignore', 'ignore', 'pipe'], encoding: 'utf8' });
+  run('apt-get update');
+  const { status, stderr } = run(`DEBIAN_FRONTEND=noninteractive ${command}`);
+  if (status !== 0) fail(`${stderr}\nInstalling failed. Please run: ${command}`);
+}
+
+/** @returns {never} */
+export function fail(/** @type {string} */ message) {
+  console.error(message);
+  process.exit(1);
+}
+
+/**
+ * Runs a Node program of ours to its end.
+ * @param {string[]} args
+ * @param {import('node:child_process').SpawnOptions} [options]
+ * @returns {Promise<number>} its exit code
+ */
+export function runNode(args, options = {}) {
+  return new Promise((resolve, reject) => {
+    const child = spawn(process.execPath, args, { cwd: root, stdio: 'inherit', ...options });
+    child.once('error', reject);
+    child.once('exit', (code, signal) => resolve(code ?? (signal ? 1 : 0)));
+  });
+}

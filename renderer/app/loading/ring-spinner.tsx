@@ -1,0 +1,17 @@
+import styles from './ring-spinner.module.css';
+
+interface Props {
+  size?: 'sm' | 'md' | 'lg';
+  /** A caption below the ring. */
+  text?: string;
+  variant?: 'default' | 'primary' | 'subtle';
+}
+
+export function RingSpinner({ size = 'md', text, variant = 'default' }: Props) {
+  return (
+    <div className={styles.spinner} role="status" aria-label={text ?? 'Loading'}>
+      <div className={styles.ring} data-size={size} data-variant={variant} />
+      {text && <span className={styles.text}>{text}</span>}
+    </div>
+  );
+}

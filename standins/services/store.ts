@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** How long a change may wait to be written, so that a burst of changes is one write. */
@@ -21,9 +21,11 @@ export function openStore(directory?: string, fresh = false): Store {
   let timer: NodeJS.Timeout | undefined;
 
   if (directory) {
-    if (fresh) rmSync(directory, { recursive: true, force: true });
     mkdirSync(directory, { recursive: true, mode: 0o700 });
-    chmodSync(directory, 0o700);
+    // Only what is ours: the directory is the caller's and may hold other things.
+    for (const file of fresh ? readdirSync(directory) : []) {
+      if (file.endsWith('.json')) rmSync(join(directory, file));
+    }
   }
 
   const flush = () => {

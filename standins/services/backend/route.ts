@@ -14,6 +14,8 @@ export interface BackendCall {
   userId: string;
   store: Store;
   log: (line: string) => void;
+  /** How long a new lead table or column takes to fill. */
+  leadFillMs: number;
   request: IncomingMessage;
   /** For answers outside the envelope, streams among them: what is written here is the answer. */
   response: ServerResponse;

@@ -1,0 +1,26 @@
+import { fields, text } from '../http';
+import { type BackendRoute, Refusal } from './route';
+
+/** What the application reports about itself. Checked and noted in the log, but not kept. */
+export const chatRoutes: BackendRoute[] = [
+  {
+    method: 'POST',
+    pattern: '/chat/report-conversation',
+    handler: ({ body, log }) => {
+      const report = fields(body);
+      if (!text(report.session_key)) throw new Refusal(422, 'session_key is required');
+      log(`Conversation reported: ${text(report.session_key)} ${text(report.source)}`.trimEnd());
+      return { recorded: true };
+    },
+  },
+  {
+    method: 'POST',
+    pattern: '/analytics/log-action',
+    handler: ({ body, log }) => {
+      const action = text(fields(body).action_type);
+      if (!action) throw new Refusal(422, 'action_type is required');
+      log(`Action recorded: ${action}`);
+      return { recorded: true };
+    },
+  },
+];

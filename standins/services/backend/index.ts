@@ -1,0 +1,79 @@
+import type { Incoming, Reply } from '../http';
+import type { Store } from '../store';
+import { accountRoutes } from './accounts';
+import { chatRoutes } from './chat';
+import { emailRoutes } from './emails';
+import { featureAccessRoutes } from './feature-access';
+import { healthRoutes } from './health';
+import { leadRoutes } from './leads';
+import { modelRoutes } from './model-route';
+import { type BackendRoute, Refusal } from './route';
+import { userRoutes } from './users';
+
+/** One family of routes is one file. The first route that fits answers. */
+const ROUTES: BackendRoute[] = [
+  ...healthRoutes,
+  ...userRoutes,
+  ...emailRoutes,
+  ...featureAccessRoutes,
+  ...chatRoutes,
+  ...modelRoutes,
+  ...accountRoutes,
+  ...leadRoutes,
+];
+
+interface Context {
+  /** Missing when the token was refused. */
+  userId: string | undefined;
+  store: Store;
+  log: (line: string) => void;
+  leadFillMs: number;
+}
+
+/** Nothing when the handler has answered by itself. */
+export async function answerBackend(
+  incoming: Incoming,
+  { userId, ...context }: Context,
+): Promise<Reply | undefined> {
+  const path = incoming.path.slice('/api/v1'.length);
+  for (const route of ROUTES) {
+    const params = route.method === incoming.method && match(route.pattern, path);
+    if (!params) continue;
+    if (!userId && !route.public) return refuseBackend(401, 'Invalid or expired token');
+    try {
+      const data = await route.handler({ ...incoming, ...context, params, userId: userId ?? '' });
+      return incoming.response.headersSent
+        ? undefined
+        : { status: 200, body: { success: true, data: data ?? null } };
+    } catch (error) {
+      if (error instanceof Refusal) return refuseBackend(error.status, error.message);
+      throw error;
+    }
+  }
+  return refuseBackend(404, `No such route: ${incoming.method} ${path}`);
+}
+
+export function refuseBackend(status: number, error: string): Reply {
+  return { status, body: { success: false, error } };
+}
+
+function match(pattern: string, path: string): Record<string, string> | undefined {
+  const wanted = pattern.split('/');
+  const given = path.replace(/\/$/, '').split('/');
+  if (wanted.length !== given.length) return undefined;
+  const params: Record<string, string> = {};
+  for (const [index, part] of wanted.entries()) {
+    const value = given[index]!;
+    if (!part.startsWith(':')) {
+      if (part !== value) return undefined;
+    } else {
+      if (!value) return undefined;
+      try {
+        params[part.slice(1)] = decodeURIComponent(value);
+      } catch {
+        return undefined;
+      }
+    }
+  }
+  return params;
+}

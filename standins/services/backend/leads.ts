@@ -1,0 +1,3 @@
+import type { BackendRoute } from './route';
+
+export const leadRoutes: BackendRoute[] = [];

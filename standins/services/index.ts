@@ -1,0 +1,133 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+import { answerBackend, refuseBackend } from './backend';
+import { type Fault, Faults } from './faults';
+import { BadRequest, bearer, type Incoming, type Reply, readIncoming, sendReply } from './http';
+import { createSignInRoutes, refuseRefresh, refuseToken } from './sign-in/routes';
+import { Sessions } from './sign-in/sessions';
+import { Tokens } from './sign-in/tokens';
+import { Users } from './sign-in/users';
+import { openStore } from './store';
+import { answerTable, refuseTableToken } from './tables';
+import { webPage } from './web-page';
+
+export { DEMO_USER } from './demo';
+export type { Fault, FaultKind, Faults } from './faults';
+
+export interface ServicesOptions {
+  /** 0 lets the system choose. */
+  port?: number;
+  /** Where the data is kept; without it, it ends with the process. */
+  dataDir?: string;
+  /** Throws away what dataDir holds. */
+  fresh?: boolean;
+  tokenLifetimeSeconds?: number;
+  /** How long a new lead table or column takes to fill. */
+  leadFillMs?: number;
+  /** Gets a readable line for every request and every e-mail "sent". */
+  log?: (line: string) => void;
+}
+
+export interface Services {
+  supabaseUrl: string;
+  anonKey: string;
+  apiUrl: string;
+  webUrl: string;
+  faults: Faults;
+  close(): Promise<void>;
+}
+
+/** Starts the sign-in service, its tables and the backend on one loopback port. */
+export async function startServices(options: ServicesOptions = {}): Promise<Services> {
+  const { port = 0, dataDir, fresh, leadFillMs = 8000, log = () => {} } = options;
+  const faults = new Faults(options.tokenLifetimeSeconds ?? 3600);
+  const store = openStore(dataDir, fresh);
+  const tokens = new Tokens(store, () => faults.tokenLifetimeSeconds);
+  const users = new Users(store);
+  const sessions = new Sessions(store, users, tokens);
+  const answerSignIn = createSignInRoutes({ users, tokens, sessions, log });
+
+  /** Nothing for the backend's own streamed answers. */
+  async function answer(incoming: Incoming): Promise<Reply | undefined> {
+    const { path } = incoming;
+    if (path === '/_faults') return faults.answer(incoming);
+
+    const fault = faults.strike(incoming);
+    if (fault?.kind === 'slow') await wait(fault.delayMs ?? 2000);
+    else if (fault?.kind === 'no-answer') return new Promise(() => {});
+    else if (fault) return answerFault(fault, path);
+
+    if (path.startsWith('/auth/v1/')) return answerSignIn(incoming);
+    if (!path.startsWith('/rest/v1/') && !path.startsWith('/api/v1/')) return webPage(path);
+
+    const userId = (await tokens.readAccess(bearer(incoming.request)))?.userId;
+    if (path.startsWith('/api/v1/')) {
+      return answerBackend(incoming, { userId, store, log, leadFillMs });
+    }
+    return userId ? answerTable(store, userId, incoming) : refuseTableToken();
+  }
+
+  const server = createServer(async (request, response) => {
+    logWhenDone(request, response, log);
+    try {
+      const reply = await answer(await readIncoming(request, response));
+      if (reply) sendReply(response, reply);
+    } catch (error) {
+      if (error instanceof BadRequest) sendReply(response, refuseBackend(400, error.message));
+      else {
+        log(`Unexpected: ${error instanceof Error ? error.stack : error}`);
+        sendReply(response, refuseBackend(500, 'Internal error of the local services'));
+        response.end();
+      }
+    }
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject).listen(port, '127.0.0.1', resolve);
+  });
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+  return {
+    supabaseUrl: origin,
+    anonKey: await tokens.anonKey(),
+    apiUrl: `${origin}/api/v1`,
+    webUrl: origin,
+    faults,
+    close: async () => {
+      const closed = new Promise((resolve) => server.close(resolve));
+      server.closeAllConnections();
+      await closed;
+      store.flush();
+    },
+  };
+}
+
+function answerFault(fault: Fault, path: string): Reply {
+  const error = fault.error ?? 'Refused on request';
+  switch (fault.kind) {
+    case 'unauthorized':
+      if (path.startsWith('/auth/')) return refuseToken();
+      return path.startsWith('/rest/') ? refuseTableToken() : refuseBackend(401, 'Invalid token');
+    case 'refuse-refresh':
+      return refuseRefresh();
+    case 'not-json':
+      return { status: 200, body: '<html><body>Down for maintenance</body></html>' };
+    default:
+      return refuseBackend(fault.kind === 'failure' ? 200 : 500, error);
+  }
+}
+
+/** The path without its query, which may hold codes and addresses. */
+function logWhenDone(
+  { method, url = '/' }: IncomingMessage,
+  response: ServerResponse,
+  log: (line: string) => void,
+) {
+  const { pathname, searchParams } = new URL(url, 'http://localhost');
+  const grant = searchParams.get('grant_type');
+  response.once('close', () => {
+    const status = response.writableFinished ? response.statusCode : 'not answered';
+    log(`${method} ${pathname}${grant ? ` (${grant})` : ''} ${status}`);
+  });
+}

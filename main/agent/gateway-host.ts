@@ -1,0 +1,172 @@
+import type { ChildProcess } from 'node:child_process';
+import { watchForPortTaken, watchForReady } from './gateway-output';
+
+const READY_WAIT_MS = 5_000;
+/** Time to end by itself after a polite request. */
+const EXIT_WAIT_MS = 5_000;
+/** After a crash: quick first, then with patience, then not again until somebody asks. */
+const RESTART_DELAYS_MS = [250, 1_000, 4_000, 15_000, 60_000];
+/** A gateway that ran this long was sound; its crash begins a new count. */
+const STEADY_MS = 60_000;
+
+interface GatewayHostOptions {
+  /** Starts the process. Called only when the one before it has gone. */
+  spawn(): ChildProcess;
+  onOutput(chunk: string): void;
+  port: number;
+  readyWaitMs?: number;
+  restartDelaysMs?: readonly number[];
+}
+
+/** Keeps one gateway process: starts it, knows whether it is ready, and brings it back after a crash. */
+export class GatewayHost {
+  readonly #options: Required<GatewayHostOptions>;
+  #child: ChildProcess | undefined;
+  /** Settles when every process that was told to end has ended, and so freed the port. */
+  #gone: Promise<unknown> = Promise.resolve();
+  /** Counts starts and stops: whoever waited and finds it changed was overtaken. */
+  #turn = 0;
+  #readySince: number | undefined;
+  #crashes = 0;
+  #nextStart: NodeJS.Timeout | undefined;
+  #restart: Promise<void> | undefined;
+
+  constructor(options: GatewayHostOptions) {
+    this.#options = {
+      readyWaitMs: READY_WAIT_MS,
+      restartDelaysMs: RESTART_DELAYS_MS,
+      ...options,
+    };
+  }
+
+  get isReady(): boolean {
+    return this.#readySince !== undefined;
+  }
+
+  /** Resolves when the gateway counts as ready. One that still runs is ended first. */
+  start(): Promise<void> {
+    this.#crashes = 0;
+    return this.#launch();
+  }
+
+  /** Calls made while a restart is under way share it. */
+  restart(): Promise<void> {
+    this.#restart ??= this.start().finally(() => {
+      this.#restart = undefined;
+    });
+    return this.#restart;
+  }
+
+  stop(): void {
+    this.#turn++;
+    clearTimeout(this.#nextStart);
+    this.#endChild();
+  }
+
+  async #launch(): Promise<void> {
+    this.stop();
+    const turn = this.#turn;
+    await this.#gone;
+    if (turn !== this.#turn) throw new Error('Gateway start was called off');
+    const child = this.#options.spawn();
+    this.#child = child;
+    await this.#untilReady(child);
+  }
+
+  #untilReady(child: ChildProcess): Promise<void> {
+    const { port, onOutput, readyWaitMs } = this.#options;
+    return new Promise((resolve, reject) => {
+      let waiting = true;
+      const settle = (message: string, error?: Error) => {
+        if (!waiting) return;
+        waiting = false;
+        clearTimeout(timer);
+        if (error) return reject(error);
+        console.log(message);
+        this.#readySince = Date.now();
+        resolve();
+      };
+      const timer = setTimeout(
+        () => settle('Gateway startup timeout - assuming ready'),
+        readyWaitMs,
+      );
+
+      const saysReady = watchForReady();
+      child.stdout?.setEncoding('utf8').on('data', (chunk: string) => {
+        console.log('[gateway]', chunk);
+        if (waiting && saysReady(chunk)) settle('Gateway ready');
+        onOutput(chunk);
+      });
+
+      const saysPortTaken = watchForPortTaken();
+      child.stderr?.setEncoding('utf8').on('data', (chunk: string) => {
+        console.error('[gateway error]', chunk);
+        if (waiting && saysPortTaken(chunk)) {
+          // Whoever holds the port doesn't know our token: no gateway of ours answers there.
+          settle('', new Error(`Gateway port ${port} is already in use by another program`));
+          if (this.#child === child) this.#endChild();
+        }
+        onOutput(chunk);
+      });
+
+      child.on('error', (error) => {
+        console.error('Failed to start gateway:', error);
+        if (this.#child === child && child.pid === undefined) this.#child = undefined;
+        settle('', new Error(`Failed to start gateway: ${error.message}`, { cause: error }));
+      });
+
+      child.on('exit', (code, signal) => {
+        console.log('Gateway process exited with code:', code ?? signal);
+        const wasReady = !waiting;
+        settle('', new Error(`Gateway process exited unexpectedly with code ${code ?? signal}`));
+        // One that was told to end is nobody's concern any more, least of all its successor's.
+        if (this.#child !== child) return;
+        this.#child = undefined;
+        if (wasReady) this.#startAfterCrash();
+        this.#readySince = undefined;
+      });
+    });
+  }
+
+  #startAfterCrash(): void {
+    if (Date.now() - (this.#readySince ?? Date.now()) > STEADY_MS) this.#crashes = 0;
+    const delay = this.#options.restartDelaysMs[this.#crashes++];
+    if (delay === undefined) {
+      console.error('Gateway keeps ending; it is not started again by itself');
+      return;
+    }
+    console.warn(`Gateway ended by itself; starting it again in ${delay} ms`);
+    this.#nextStart = setTimeout(() => {
+      const launch = this.#launch();
+      const turn = this.#turn;
+      launch.catch((error) => {
+        console.error('Gateway did not come back:', error);
+        if (turn === this.#turn) this.#startAfterCrash();
+      });
+    }, delay);
+  }
+
+  #endChild(): void {
+    const child = this.#child;
+    this.#child = undefined;
+    this.#readySince = undefined;
+    if (!child) return;
+    console.log('Stopping gateway...');
+    this.#gone = Promise.all([this.#gone, end(child)]);
+  }
+}
+
+function end(child: ChildProcess): Promise<void> {
+  return new Promise((resolve) => {
+    if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) {
+      return resolve();
+    }
+    const force = setTimeout(() => child.kill('SIGKILL'), EXIT_WAIT_MS);
+    force.unref();
+    child.once('exit', () => {
+      clearTimeout(force);
+      resolve();
+    });
+    child.kill('SIGTERM');
+  });
+}

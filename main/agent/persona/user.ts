@@ -1,0 +1,46 @@
+import type { AuthUser } from '../../../bridge/sign-in';
+import type { IcpProfile, UserProfile } from '../../../bridge/user';
+
+/** USER.md: who the user is and whom they sell to. */
+export function generateUserMd(
+  user: AuthUser,
+  profile: UserProfile | undefined,
+  icpProfiles: IcpProfile[],
+): string {
+  const { company, preferences } = profile?.onboarding_data ?? {};
+  const autonomy = preferences?.autonomy_level;
+  const lines = [
+    '# About the User',
+    '',
+    ...item('Name', [user.firstName, user.lastName].filter(Boolean).join(' ') || 'User'),
+    ...item('Role', profile?.role || 'User'),
+    ...item('Company', company?.description),
+    ...item('Value Proposition', company?.value_proposition),
+    ...item('Website', profile?.company_website),
+    ...(autonomy ? ['', '## Working Style', ...item('Autonomy Preference', autonomy)] : []),
+    ...item('Primary Goal', profile?.primary_goal),
+    ...(icpProfiles.length > 0 ? ['', '## Ideal Customer Profiles'] : []),
+    ...icpProfiles.flatMap(describeIcp),
+  ];
+  return `${lines.join('\n')}\n`;
+}
+
+function describeIcp(icp: IcpProfile): string[] {
+  return [
+    '',
+    `### ${icp.name}`,
+    ...item('Target Customers', icp.target_customers),
+    ...item('Target Titles', icp.titles),
+    ...item('Customer Type', icp.customer_type),
+    ...item('Selling Motion', icp.selling_motion),
+    ...item('Company Sizes', icp.company_sizes?.join(', ')),
+    ...item('Industries', icp.target_verticals?.join(', ')),
+    ...item('Regions', icp.target_region?.join(', ')),
+    ...item('Locations', icp.locations?.join(', ')),
+  ];
+}
+
+/** A list item, or nothing when there is no value. */
+export function item(label: string, value: string | null | undefined): string[] {
+  return value ? [`- **${label}:** ${value}`] : [];
+}

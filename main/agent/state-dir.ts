@@ -1,0 +1,20 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { app } from 'electron';
+
+/** Where the agent gateway keeps everything: its settings, sessions and the agent's workspace. */
+export function getTindralStateDir(): string {
+  return join(homedir(), '.tindral');
+}
+
+/** The folder the agent works in, with the files that tell it who it is and whom it serves. */
+export function getAgentWorkspaceDir(): string {
+  return join(getTindralStateDir(), 'agents', 'main', 'agent');
+}
+
+/** The skills that ship with the application. */
+export function getSkillsDir(): string {
+  return app.isPackaged
+    ? join(process.resourcesPath, 'skills')
+    : join(app.getAppPath(), 'resources', 'skills');
+}

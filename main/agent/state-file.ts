@@ -1,0 +1,67 @@
+import { copyFileSync, readFileSync } from 'node:fs';
+import { writeJsonFile } from '../shell/write-file';
+
+export type JsonObject = Record<string, unknown>;
+
+/** The file's content; an empty object when it is missing or damaged. */
+export function readJsonFile(path: string): JsonObject {
+  return parseObject(readText(path)) ?? {};
+}
+
+/**
+ * Changes a JSON file that the gateway shares with us: `edit` gets its whole content, and the file is
+ * written back only when that made a difference. Of a damaged file a copy stays beside it. Returns
+ * whether the file was written.
+ */
+export function editJsonFile(
+  path: string,
+  edit: (content: JsonObject) => void,
+  options?: { mode?: number },
+): boolean {
+  const text = readText(path);
+  const parsed = parseObject(text);
+  const content = parsed ?? {};
+  const before = JSON.stringify(content);
+  edit(content);
+  if (JSON.stringify(content) === before) return false;
+
+  if (text !== undefined && !parsed) keepDamagedCopy(path);
+  writeJsonFile(path, content, options);
+  return true;
+}
+
+/** The object under `key`, put there when anything else is. */
+export function objectAt(parent: JsonObject, key: string): JsonObject {
+  if (!isObject(parent[key])) parent[key] = {};
+  return parent[key] as JsonObject;
+}
+
+export function isObject(value: unknown): value is JsonObject {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function readText(path: string): string | undefined {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch (error) {
+    // A file that is there but can't be read must not be taken for an empty one and replaced.
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw error;
+  }
+}
+
+function parseObject(text: string | undefined): JsonObject | undefined {
+  if (text === undefined) return undefined;
+  try {
+    const value: unknown = JSON.parse(text);
+    return isObject(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function keepDamagedCopy(path: string): void {
+  const copy = `${path}.damaged-${Date.now()}`;
+  copyFileSync(path, copy);
+  console.warn(`[Config] ${path} is damaged; a copy was kept as ${copy}`);
+}

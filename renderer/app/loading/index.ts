@@ -1,2 +1,1 @@
 export { LoadingScreen } from './loading-screen';
-export { RingSpinner } from './ring-spinner';

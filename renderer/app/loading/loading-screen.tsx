@@ -23,7 +23,7 @@ export function LoadingScreen({ updateState }: { updateState?: UpdateStartupStat
       <div className={styles.dragStrip} />
       <div className={styles.column}>
         <div className={styles.logo} data-shown={birdIsShown}>
-          <img src={tindralBird} alt="Tindral" width={52} height={52} />
+          <img src={tindralBird} alt="Tindral" />
         </div>
         <h1 className={styles.title}>{title}</h1>
         <p className={styles.subtitle}>{subtitle}</p>

@@ -4,7 +4,8 @@ interface Props {
   size?: 'sm' | 'md' | 'lg';
   /** A caption below the ring. */
   text?: string;
-  variant?: 'default' | 'primary' | 'subtle';
+  /** `inherit` takes the colour of the text around it. */
+  variant?: 'default' | 'primary' | 'subtle' | 'inherit';
 }
 
 export function RingSpinner({ size = 'md', text, variant = 'default' }: Props) {

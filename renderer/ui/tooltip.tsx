@@ -1,0 +1,25 @@
+import { Tooltip as Radix } from 'radix-ui';
+import type { ReactElement } from 'react';
+import styles from './tooltip.module.css';
+
+interface Props {
+  text: string;
+  side?: 'top' | 'right' | 'bottom' | 'left';
+  /** The one element that the tooltip names. */
+  children: ReactElement;
+}
+
+export function Tooltip({ text, side = 'bottom', children }: Props) {
+  return (
+    <Radix.Provider delayDuration={500} disableHoverableContent>
+      <Radix.Root>
+        <Radix.Trigger asChild>{children}</Radix.Trigger>
+        <Radix.Portal>
+          <Radix.Content className={styles.tooltip} side={side} sideOffset={6} collisionPadding={8}>
+            {text}
+          </Radix.Content>
+        </Radix.Portal>
+      </Radix.Root>
+    </Radix.Provider>
+  );
+}

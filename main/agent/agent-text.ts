@@ -1,0 +1,86 @@
+import { LINE_RE, type ProgressSignal, readLine, readSignal, SIGNAL_RE } from './progress-signals';
+
+/** Names of the program behind the agent. To the user there is one assistant. */
+const OUTSIDE_NAMES_RE = /\b(?:moltbot|clawdbot|openclaw|clawd|molt)\b/gi;
+
+/** The beginning of a signal at the end of a text: what has begun to show, and what may yet become one. */
+const TAG = '(?:ti|tin|tind|tindr|tindra|tindral';
+const HALF_SIGNAL_RE = new RegExp(`<{1,2}${TAG}|tindral:[^>\\r\\n]*)$`);
+const UNDECIDED_RE = new RegExp(
+  `<{1,2}(?:t?|${TAG}|tindral:\\w*[:\\s]*(?:\\{[^{}]*)?))$` +
+    '|⏳\\s*(?:[A-Z_]*|(?:LINKEDIN|CAMPAIGNS)_PROGRESS:[^\\r\\n]*)$',
+);
+
+/**
+ * A run's text as the user is to see it: without progress signals and outside names. Every event
+ * brings the whole text so far, so what can't change any more is kept, and only the end is worked on.
+ */
+export class AgentText {
+  private settledRaw = '';
+  private settled = '';
+  /** Where the signals lie that have been reported. */
+  private readonly reported = new Set<number>();
+
+  constructor(private readonly sessionKey: string) {}
+
+  /** `isWhole`: nothing follows, so a progress line may end without a line break. */
+  read(raw: string, isWhole: boolean): { text: string; signals: ProgressSignal[] } {
+    if (!raw.startsWith(this.settledRaw)) this.startAfresh();
+    const end = raw.slice(this.settledRaw.length);
+    const signals = this.newSignals(end, isWhole);
+    const text = this.settled + clean(end);
+    this.settle(raw, end);
+    return { text, signals };
+  }
+
+  /** What the text newly reports: the last word on each kind of work. */
+  private newSignals(end: string, isWhole: boolean): ProgressSignal[] {
+    const found = new Map<string, ProgressSignal>();
+    const report = (match: RegExpExecArray, signal: ProgressSignal | undefined) => {
+      const at = this.settledRaw.length + match.index;
+      if (signal && !this.reported.has(at)) found.set(match[1]!, signal);
+      this.reported.add(at);
+    };
+    for (const match of end.matchAll(SIGNAL_RE)) report(match, readSignal(match, this.sessionKey));
+    for (const match of end.matchAll(LINE_RE)) {
+      if (match[3] || isWhole) report(match, readLine(match, this.sessionKey));
+    }
+    return [...found.values()];
+  }
+
+  private settle(raw: string, end: string): void {
+    const length = settledLength(end);
+    if (length === 0) return;
+    this.settled += clean(end.slice(0, length));
+    this.settledRaw = raw.slice(0, this.settledRaw.length + length);
+  }
+
+  private startAfresh(): void {
+    this.settledRaw = '';
+    this.settled = '';
+    this.reported.clear();
+  }
+}
+
+function clean(text: string): string {
+  return text
+    .replace(SIGNAL_RE, '')
+    .replace(HALF_SIGNAL_RE, '')
+    .replace(LINE_RE, '')
+    .replace(/(?:\r?\n){3,}/g, '\n\n')
+    .replace(OUTSIDE_NAMES_RE, 'Tindral');
+}
+
+/**
+ * How much of a text reads the same whatever follows it: up to the end of a word that is shown, so
+ * that neither a name, a signal nor a run of empty lines is cut in two.
+ */
+function settledLength(text: string): number {
+  const cuts = [...text.matchAll(SIGNAL_RE), ...text.matchAll(LINE_RE)];
+  const afterCuts = Math.max(0, ...cuts.map((cut) => cut.index + cut[0].length));
+  const undecided = text.slice(afterCuts).search(UNDECIDED_RE);
+  let at = undecided < 0 ? text.length - 1 : afterCuts + undecided;
+  while (at > afterCuts && !(/\S/.test(text[at - 1]!) && /\W/.test(text[at - 1]! + text[at]!)))
+    at--;
+  return Math.max(at, 0) > afterCuts ? at : 0;
+}

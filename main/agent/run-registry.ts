@@ -1,0 +1,117 @@
+const TASK_RUN_IDLE_MS = 600_000;
+const TASK_RUN_SWEEP_MS = 30_000;
+const PENDING_SEND_TTL_MS = 60_000;
+
+const TASK_UUID_RE = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
+
+/** Whether a session of the gateway is one of our conversations, and not its own "main". */
+export function isTaskId(sessionKey: string | undefined): sessionKey is string {
+  return sessionKey !== undefined && TASK_UUID_RE.test(sessionKey);
+}
+
+interface Run {
+  taskId: string;
+  lastSeenAt: number;
+}
+
+/**
+ * Which agent run belongs to which conversation, and so which conversations are busy. A message on
+ * its way to a run counts as well. `onChange` hears the busy conversations after every change.
+ */
+export class RunRegistry {
+  onChange: ((runningTaskIds: string[]) => void) | undefined;
+  private readonly runs = new Map<string, Run>();
+  private readonly pendingSends = new Map<string, number>();
+  private sweep: NodeJS.Timeout | undefined;
+
+  addPendingSend(taskId: string): void {
+    this.pendingSends.set(taskId, Date.now());
+    this.announce();
+  }
+
+  clearPendingSend(taskId: string): void {
+    if (this.pendingSends.delete(taskId)) this.announce();
+  }
+
+  /** Binds a run before its first event can arrive. */
+  bind(runId: string, taskId: string): void {
+    if (this.runs.has(runId)) return;
+    this.runs.set(runId, { taskId, lastSeenAt: Date.now() });
+    this.pendingSends.delete(taskId);
+    this.announce();
+  }
+
+  /** The conversation of a bound run, which thereby counts as alive. */
+  taskOf(runId: string): string | undefined {
+    const run = this.runs.get(runId);
+    if (run) run.lastSeenAt = Date.now();
+    return run?.taskId;
+  }
+
+  /**
+   * The conversation that a message belongs to. A run we did not start is bound to the conversation
+   * its session names, else to the only one that waits for a run; with several there is no guess.
+   */
+  resolve(runId: string, sessionKey: string | undefined): string | undefined {
+    const known = this.taskOf(runId);
+    if (known) return known;
+    const [onlyPending, ...others] = this.pendingSends.keys();
+    const taskId = isTaskId(sessionKey) ? sessionKey : others.length ? undefined : onlyPending;
+    if (taskId) this.bind(runId, taskId);
+    return taskId;
+  }
+
+  release(runId: string): void {
+    this.releaseWhere((id) => id === runId);
+  }
+
+  releaseTask(taskId: string): void {
+    this.releaseWhere((_id, run) => run.taskId === taskId);
+  }
+
+  releaseAll(): void {
+    this.releaseWhere(() => true);
+  }
+
+  isBusy(taskId: string): boolean {
+    return this.runningTaskIds().includes(taskId);
+  }
+
+  runningTaskIds(): string[] {
+    const bound = [...this.runs.values()].map(({ taskId }) => taskId);
+    return [...new Set([...bound, ...this.pendingSends.keys()])];
+  }
+
+  /** From now on, what was not heard of for long stops counting as busy. */
+  startSweep(): void {
+    clearInterval(this.sweep);
+    this.sweep = setInterval(() => this.expire(), TASK_RUN_SWEEP_MS).unref();
+  }
+
+  private expire(): void {
+    const now = Date.now();
+    const before = this.runs.size + this.pendingSends.size;
+    for (const [taskId, addedAt] of this.pendingSends) {
+      if (now - addedAt > PENDING_SEND_TTL_MS) this.pendingSends.delete(taskId);
+    }
+    for (const [runId, { lastSeenAt }] of this.runs) {
+      if (now - lastSeenAt > TASK_RUN_IDLE_MS) this.runs.delete(runId);
+    }
+    if (this.runs.size + this.pendingSends.size === before) return;
+    console.log('[TaskRuns] Expired idle runs; runningTasks recomputed');
+    this.announce();
+  }
+
+  private releaseWhere(ends: (runId: string, run: Run) => boolean): void {
+    const ending = [...this.runs].filter(([runId, run]) => ends(runId, run));
+    for (const [runId] of ending) this.runs.delete(runId);
+    if (ending.length > 0) this.announce();
+  }
+
+  private announce(): void {
+    this.onChange?.(this.runningTaskIds());
+  }
+}
+
+/** The whole main process shares this one. */
+export const runRegistry = new RunRegistry();

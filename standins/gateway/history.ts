@@ -1,0 +1,81 @@
+import { appendFileSync, mkdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { MessageParam } from '@anthropic-ai/sdk/resources/messages';
+
+/** What of a long conversation still goes to the model, in characters of JSON. */
+const TEXT_BUDGET = 400_000;
+const IMAGE_BUDGET = 12_000_000;
+
+/** The conversations, one file a session, one message a line. */
+export class History {
+  constructor(private readonly directory: string) {}
+
+  append(sessionKey: string, ...messages: MessageParam[]): void {
+    mkdirSync(this.directory, { recursive: true });
+    const lines = messages.map((message) => `${JSON.stringify(message)}\n`).join('');
+    appendFileSync(this.path(sessionKey), lines, { mode: 0o600 });
+  }
+
+  /** The session's latest messages, as many as the model can take. */
+  load(sessionKey: string): MessageParam[] {
+    let lines: string[];
+    try {
+      lines = readFileSync(this.path(sessionKey), 'utf8').split('\n');
+    } catch {
+      return [];
+    }
+    return fit(
+      lines.flatMap((line) => {
+        try {
+          return [JSON.parse(line) as MessageParam];
+        } catch {
+          return []; // the empty last line, or one cut short by a crash
+        }
+      }),
+    );
+  }
+
+  private path(sessionKey: string): string {
+    return join(this.directory, `${encodeURIComponent(sessionKey).replaceAll('.', '%2E')}.jsonl`);
+  }
+}
+
+/** Keeps the newest messages; what is left begins with words of the user. */
+function fit(messages: MessageParam[]): MessageParam[] {
+  let text = TEXT_BUDGET;
+  let images = IMAGE_BUDGET;
+  const kept: MessageParam[] = [];
+  for (const message of messages.toReversed()) {
+    const light = withoutImages(message, (size) => {
+      images -= size;
+      return images >= 0;
+    });
+    text -= light.size;
+    if (text < 0) break;
+    kept.unshift(light.message);
+  }
+  const first = kept.findIndex(isUsersWords);
+  return first < 0 ? [] : kept.slice(first);
+}
+
+function withoutImages(message: MessageParam, fits: (size: number) => boolean) {
+  if (typeof message.content === 'string') return { message, size: message.content.length };
+  let size = 0;
+  const content = message.content.map((block) => {
+    const length = JSON.stringify(block).length;
+    if (block.type === 'image') {
+      if (fits(length)) return block;
+      return { type: 'text' as const, text: '[An image that was sent earlier]' };
+    }
+    size += length;
+    return block;
+  });
+  return { message: { ...message, content } as MessageParam, size };
+}
+
+function isUsersWords({ role, content }: MessageParam): boolean {
+  return (
+    role === 'user' &&
+    (typeof content === 'string' || !content.some((block) => block.type === 'tool_result'))
+  );
+}

@@ -1,0 +1,44 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Skill } from './skills';
+
+/** The order that reads best; other notes in the workspace follow by name. */
+const FIRST = ['IDENTITY.md', 'SOUL.md', 'USER.md', 'BOOTSTRAP.md', 'CONNECTIONS.md'];
+
+/** How to answer a scheduled check-in. In any other turn it would only mislead. */
+const CHECK_IN_FILE = 'HEARTBEAT.md';
+const CHECK_IN_MARK = '[PROACTIVE_TICK]';
+
+/** The standing instructions: the workspace's notes and the skills there are. */
+export function systemPrompt(workspace: string, skills: Skill[], message: string): string {
+  const notes = noteNames(workspace)
+    .filter((name) => name !== CHECK_IN_FILE || message.includes(CHECK_IN_MARK))
+    .map((name) => readFileSync(join(workspace, name), 'utf8').trim());
+  return [...notes, TOOLS, skillList(skills)].filter(Boolean).join('\n\n');
+}
+
+const TOOLS = `# Your tools
+
+You work through skills. Before you use one, read its instructions with read_skill, then run its \
+scripts with run_skill_script as they say. You have no other tools here: no browser, no shell and no \
+web search. When a task needs one of those, say so plainly and offer what you can do instead.
+
+Scripts may print progress signals, lines of the form <<tindral:…>>. Copy the newest one unchanged \
+onto a line of its own in your reply: the application reads it and hides it from the user.`;
+
+function skillList(skills: Skill[]): string {
+  if (skills.length === 0) return '';
+  const lines = skills.map(({ id, name, description }) => `- ${id}: ${name}. ${description}`);
+  return `# Skills\n\n${lines.join('\n')}`;
+}
+
+function noteNames(workspace: string): string[] {
+  let names: string[];
+  try {
+    names = readdirSync(workspace).filter((name) => name.endsWith('.md'));
+  } catch {
+    return [];
+  }
+  const rank = (name: string) => (FIRST.includes(name) ? FIRST.indexOf(name) : FIRST.length);
+  return names.sort((a, b) => rank(a) - rank(b) || a.localeCompare(b));
+}

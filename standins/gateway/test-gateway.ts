@@ -1,0 +1,135 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { onTestFinished } from 'vitest';
+import WebSocket from 'ws';
+import { DEMO_USER, startServices } from '../services';
+import { type Faults, parseFaults } from './faults';
+import { writeJson } from './json-file';
+import { startGateway } from './server';
+
+export interface Frame {
+  type: 'res' | 'event';
+  id?: string;
+  ok?: boolean;
+  payload?: {
+    runId?: string;
+    sessionKey?: string;
+    stream?: string;
+    state?: string;
+    data?: { text?: string; phase?: string; error?: string; name?: string; result?: unknown };
+    [more: string]: unknown;
+  };
+  error?: { message: string };
+  event?: string;
+}
+
+const TOKEN = 'test-token';
+
+/** A client of the gateway that remembers every frame and can wait for one. */
+export async function openClient(port: number, token = TOKEN) {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}`);
+  const frames: Frame[] = [];
+  const waiting = new Set<() => void>();
+  let lastId = 0;
+  socket.on('message', (data) => {
+    frames.push(JSON.parse(String(data)));
+    for (const look of waiting) look();
+  });
+  /** The first frame that fits, past or to come. */
+  const until = (fits: (frame: Frame) => boolean) =>
+    new Promise<Frame>((found) => {
+      const look = () => {
+        const frame = frames.find(fits);
+        if (!frame) return;
+        waiting.delete(look);
+        found(frame);
+      };
+      waiting.add(look);
+      look();
+    });
+  const request = async (method: string, params?: object) => {
+    const id = String(++lastId);
+    socket.send(JSON.stringify({ type: 'req', id, method, params }));
+    const { ok, payload, error } = await until((frame) => frame.id === id);
+    if (!ok) throw new Error(error!.message);
+    return payload;
+  };
+  await new Promise((open, fail) => socket.on('open', open).on('error', fail));
+  onTestFinished(() => socket.terminate());
+  const hello = await request('connect', { minProtocol: 3, maxProtocol: 3, auth: { token } });
+
+  return {
+    socket,
+    frames,
+    until,
+    request,
+    hello,
+    send: (runId: string, message: string, sessionKey = 'main') =>
+      request('chat.send', { message, sessionKey, idempotencyKey: runId }),
+    /** The run's last words, once it is over. */
+    result: async (runId: string) => {
+      const { payload } = await until(
+        ({ payload }) =>
+          payload?.runId === runId &&
+          (payload.state !== undefined || payload.data?.phase === 'error'),
+      );
+      const texts = frames.filter(
+        (frame) => frame.payload?.runId === runId && frame.payload?.stream === 'assistant',
+      );
+      return {
+        state: payload?.state ?? payload?.data?.error,
+        text: texts.at(-1)?.payload?.data?.text,
+      };
+    },
+  };
+}
+
+/** A gateway in a state directory of its own, whose model and backend are the local services. */
+export async function openGateway(faults: Faults = {}) {
+  const services = await startServices({ leadFillMs: 100 });
+  const stateDir = mkdtempSync(join(tmpdir(), 'gateway-'));
+  const signIn = await fetch(`${services.supabaseUrl}/auth/v1/token?grant_type=password`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', apikey: services.anonKey },
+    body: JSON.stringify({ email: DEMO_USER.email, password: DEMO_USER.password }),
+  });
+  const { access_token } = (await signIn.json()) as { access_token: string };
+  const skills = join(import.meta.dirname, '../../skills');
+  writeConfig(stateDir, services.apiUrl, access_token, skills);
+  const gateway = await startGateway({
+    port: 0,
+    token: TOKEN,
+    stateDir,
+    faults: parseFaults(JSON.stringify(faults)),
+    log: () => {},
+    print: () => {},
+  });
+  onTestFinished(async () => {
+    gateway.close();
+    await services.close();
+    rmSync(stateDir, { recursive: true, force: true });
+  });
+  return { port: gateway.port, stateDir, services };
+}
+
+function writeConfig(stateDir: string, apiUrl: string, token: string, skills: string) {
+  const config = {
+    models: {
+      providers: {
+        tindral: {
+          baseUrl: `${apiUrl}/chat/tindralbot`,
+          headers: { authorization: `Bearer ${token}` },
+        },
+      },
+    },
+    agents: { defaults: { model: { primary: 'tindral/test-model' }, workspace: stateDir } },
+    skills: { load: { extraDirs: [skills] } },
+    env: { TINDRAL_BACKEND_URL: apiUrl, TINDRAL_PROXY_SECRET: token },
+  };
+  writeJson(join(stateDir, 'moltbot.json'), config);
+  writeJson(join(stateDir, 'agents/main/agent/auth-profiles.json'), {
+    version: 1,
+    profiles: { 'tindral:default': { type: 'api_key', provider: 'tindral', key: token } },
+  });
+}

@@ -74,6 +74,8 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
       const reply = await answer(await readIncoming(request, response));
       if (reply) sendReply(response, reply);
     } catch (error) {
+      // The caller hung up: nobody is left to answer.
+      if (request.destroyed && !request.complete) return;
       if (error instanceof BadRequest) sendReply(response, refuseBackend(400, error.message));
       else {
         log(`Unexpected: ${error instanceof Error ? error.stack : error}`);

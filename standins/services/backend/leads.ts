@@ -1,3 +1,197 @@
-import type { BackendRoute } from './route';
+import { fields, text } from '../http';
+import { wholeNumber } from './accounts';
+import { foundRows, type LeadTable, LeadTables, readCells, tableStatus } from './lead-tables';
+import { type LeadType, readCriteria } from './made-up-leads';
+import { type BackendCall, type BackendRoute, Refusal } from './route';
 
-export const leadRoutes: BackendRoute[] = [];
+const MAX_ROWS = 500;
+
+const tables = ({ store, userId, leadFillMs }: BackendCall) =>
+  new LeadTables(store, userId, leadFillMs);
+
+export const leadRoutes: BackendRoute[] = [
+  {
+    method: 'GET',
+    pattern: '/lead-tables-v2/datasets',
+    handler: (call) => {
+      const wanted = (call.query.get('q') ?? '').trim().toLowerCase();
+      const found = tables(call)
+        .list()
+        .filter((table) => table.name.toLowerCase().includes(wanted));
+      const start = wholeNumber(call.query.get('offset'), 0);
+      const end = start + wholeNumber(call.query.get('limit'), 50);
+      return { datasets: found.slice(start, end).map(summary), total: found.length };
+    },
+  },
+  {
+    method: 'POST',
+    pattern: '/lead-tables-v2/preview-dataset',
+    handler: ({ body }) => {
+      const { search, type } = readSearch(fields(body));
+      const enrichments =
+        type === 'people' ? ['Work e-mail', 'LinkedIn profile'] : ['Website', 'Employees'];
+      return {
+        search: { criteria: readCriteria(search).map((description) => ({ description })) },
+        enrichments: enrichments.map((description) => ({ description })),
+      };
+    },
+  },
+  {
+    method: 'POST',
+    pattern: '/lead-tables-v2/generate-enhanced-v2',
+    handler: (call) => {
+      const body = fields(call.body);
+      const { search, type } = readSearch(body);
+      const criteria = Array.isArray(body.criteria)
+        ? body.criteria.map(String)
+        : readCriteria(search);
+      const name = text(body.title).trim() || search;
+      const count = readCount(body.row_count, 10);
+      const table = tables(call).create({ name, description: search, type, criteria }, count);
+      return { table_id: table.id, name, status: tableStatus(table).status };
+    },
+  },
+  {
+    method: 'GET',
+    pattern: '/lead-tables-v2/rows/:row',
+    handler: (call) => {
+      for (const table of tables(call).list()) {
+        const row = foundRows(table).find(({ id }) => id === call.params.row);
+        if (row) return { id: row.id, table_id: table.id, reasoning: reasoning(table) };
+      }
+      throw new Refusal(404, 'Row not found');
+    },
+  },
+  {
+    method: 'GET',
+    pattern: '/lead-tables-v2/:table',
+    handler: (call) => {
+      const table = existing(call);
+      const rows = foundRows(table);
+      const start = wholeNumber(call.query.get('row_offset'), 0);
+      const end = start + wholeNumber(call.query.get('row_limit'), 100);
+      return {
+        table: { ...summary(table), description: table.description, table_type: table.type },
+        columns: table.columns,
+        rows: rows.slice(start, end).map((row) => ({
+          id: row.id,
+          cells: Object.fromEntries(
+            readCells(table, row).ready.map(([column, value]) => [column.id, value]),
+          ),
+        })),
+        pagination: { total_rows: rows.length },
+      };
+    },
+  },
+  {
+    method: 'GET',
+    pattern: '/lead-tables-v2/:table/columns',
+    handler: (call) => ({ columns: existing(call).columns }),
+  },
+  {
+    method: 'GET',
+    pattern: '/lead-tables-v2/:table/get-dataset-status',
+    handler: (call) => {
+      const table = existing(call);
+      return { table_id: table.id, ...tableStatus(table) };
+    },
+  },
+  {
+    method: 'POST',
+    pattern: '/lead-tables-v2/:table/find-more-results',
+    handler: (call) => {
+      const table = existing(call);
+      const count = readCount(fields(call.body).count, 10);
+      tables(call).grow(table, count);
+      return { table_id: table.id, requested: count, ...tableStatus(table) };
+    },
+  },
+  {
+    method: 'POST',
+    pattern: '/lead-tables/:table/columns',
+    handler: (call) => {
+      const { name, column_type } = fields(call.body);
+      const column = text(name).trim();
+      if (!column) throw new Refusal(422, 'name is required');
+      return {
+        column: tables(call).addColumn(existing(call), column, text(column_type) || 'text'),
+      };
+    },
+  },
+  {
+    method: 'POST',
+    pattern: '/lead-tables-v2/:table/enrich-column-v2',
+    handler: (call) => {
+      const { column_name, row_limit } = fields(call.body);
+      const table = existing(call);
+      const column = table.columns.find(({ name }) => name === column_name);
+      if (!column) throw new Refusal(404, `No column named ${text(column_name) || '(missing)'}`);
+      const limit = typeof row_limit === 'number' ? row_limit : table.rows.length;
+      const rows_queued = tables(call).enrich(table, column, limit);
+      return { table_id: table.id, column_name: column.name, rows_queued };
+    },
+  },
+  {
+    // The rows by column name, as the application's progress polling reads them.
+    method: 'GET',
+    pattern: '/leads/tables/:table',
+    handler: (call) => {
+      const table = existing(call);
+      const rows = foundRows(table).map((row) => {
+        const { ready, loading } = readCells(table, row);
+        return {
+          id: row.id,
+          data: Object.fromEntries([
+            ...ready.map(([column, value]) => [column.name, value]),
+            ...loading.map((column) => [`${column.name}_is_loading`, true]),
+          ]),
+        };
+      });
+      return { table_id: table.id, name: table.name, rows };
+    },
+  },
+];
+
+function existing(call: BackendCall): LeadTable {
+  const table = tables(call).get(call.params.table!);
+  if (!table) throw new Refusal(404, 'Dataset not found');
+  return table;
+}
+
+function summary(table: LeadTable) {
+  return {
+    id: table.id,
+    name: table.name,
+    status: tableStatus(table).status,
+    updated_at: table.updated_at,
+    row_count: foundRows(table).length,
+  };
+}
+
+function readSearch(body: Record<string, unknown>): { search: string; type: LeadType } {
+  const search = text(body.search_query).trim();
+  if (!search) throw new Refusal(422, 'search_query is required');
+  const type = text(body.table_type) || 'companies';
+  if (type !== 'companies' && type !== 'people' && type !== 'custom') {
+    throw new Refusal(422, 'table_type must be companies, people or custom');
+  }
+  return { search, type };
+}
+
+function readCount(value: unknown, fallback: number): number {
+  const count = value ?? fallback;
+  if (!Number.isInteger(count) || Number(count) < 1 || Number(count) > MAX_ROWS) {
+    throw new Refusal(422, `The number of rows must be 1 to ${MAX_ROWS}`);
+  }
+  return Number(count);
+}
+
+function reasoning(table: LeadTable) {
+  return table.criteria.map((criterion_text, index) => ({
+    id: String(index + 1),
+    satisfied: 'yes',
+    criterion_text,
+    reasoning_text: 'Made up by the local services, so that it fits.',
+    data_sources: [],
+  }));
+}

@@ -1,0 +1,186 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { DEMO_USER, type Services, type ServicesOptions, startServices } from './index';
+
+let services: Services;
+let token: string;
+let dataDir: string;
+
+async function start(options: ServicesOptions = {}) {
+  services = await startServices({ dataDir, leadFillMs: 0, ...options });
+}
+
+beforeEach(async () => {
+  dataDir = mkdtempSync(join(tmpdir(), 'services-'));
+  await start();
+  token = (await signIn()).access_token;
+});
+afterEach(async () => {
+  await services.close();
+  rmSync(dataDir, { recursive: true });
+});
+
+async function signIn() {
+  const reply = await fetch(`${services.supabaseUrl}/auth/v1/token?grant_type=password`, {
+    method: 'POST',
+    headers: { apikey: services.anonKey, 'content-type': 'application/json' },
+    body: JSON.stringify(DEMO_USER),
+  });
+  return reply.json();
+}
+
+function send(method: string, path: string, body?: unknown) {
+  return fetch(services.apiUrl + path, {
+    method,
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: each answer has its own shape
+async function call(method: string, path: string, body?: unknown): Promise<any> {
+  const reply = await (await send(method, path, body)).json();
+  if (!reply.success) throw new Error(reply.error);
+  return reply.data;
+}
+
+test('health needs no token; an unknown route is a 404 in the envelope', async () => {
+  const health = await fetch(`${services.apiUrl}/health/`);
+  expect(await health.json()).toEqual({ success: true, data: { status: 'healthy' } });
+  const unknown = await send('GET', '/nothing/here');
+  expect(unknown.status).toBe(404);
+  expect(await unknown.json()).toMatchObject({ success: false, error: expect.any(String) });
+});
+
+test('data survives a restart, and a fresh start forgets it but spares what isn’t ours', async () => {
+  await call('PUT', '/users/profile', { display_name: 'Kept' });
+  const name = async () => (await call('GET', '/users/profile/complete')).profile.display_name;
+  writeFileSync(join(dataDir, 'notes.txt'), 'mine');
+  await services.close();
+  const files = readdirSync(dataDir).map((file) => readFileSync(join(dataDir, file), 'utf8'));
+  expect(files.join()).not.toContain(DEMO_USER.password);
+
+  await start();
+  expect(await name()).toBe('Kept');
+  await services.close();
+
+  await start({ fresh: true });
+  expect((await send('GET', '/users/profile')).status).toBe(401);
+  token = (await signIn()).access_token;
+  expect(await name()).toBe(`${DEMO_USER.firstName} ${DEMO_USER.lastName}`);
+  expect(readFileSync(join(dataDir, 'notes.txt'), 'utf8')).toBe('mine');
+});
+
+test('accounts: resolving finds by any spelling, events are recorded once', async () => {
+  const wanted = { identifier_type: 'email', identifier_value: 'New@Firm.example' };
+  const about = { entity_type: 'person', display_name: 'New Person' };
+  const { entity } = await call('POST', '/accounts/resolve', { ...wanted, ...about });
+  const again = { ...wanted, identifier_value: 'new@firm.example ' };
+  expect((await call('POST', '/accounts/resolve', { ...again, ...about })).entity.id).toBe(
+    entity.id,
+  );
+
+  const event = {
+    event_type: 'note',
+    source_system: 'manual',
+    source_record_id: 'note-1',
+    payload: { notes: 'Called' },
+    identifiers: [{ type: 'email', value: 'new@firm.example' }],
+  };
+  const other = { ...event, source_record_id: 'note-2', event_type: 'phone_call' };
+  await call('POST', '/accounts/events/batch', { events: [event] });
+  const second = await call('POST', '/accounts/events/batch', { events: [event, other] });
+  expect(second).toEqual({ accepted: 1, duplicates: 1, unmatched: 0 });
+
+  const timeline = `/accounts/entities/${entity.id}/timeline?limit=1`;
+  const first = await call('GET', timeline);
+  const rest = await call('GET', `${timeline}&cursor=${first.next_cursor}`);
+  const types = [...first.activities, ...rest.activities].map((one) => one.activity_type);
+  expect(types.sort()).toEqual(['note', 'phone_call']);
+  expect(rest.next_cursor).toBeNull();
+
+  const before = await call('GET', '/accounts/entities/counts');
+  await call('PATCH', `/accounts/entities/${entity.id}`, { confidence_state: 'suppressed' });
+  const after = await call('GET', '/accounts/entities/counts');
+  expect(after).toEqual({ ...before, all: before.all - 1, person: before.person - 1 });
+});
+
+test('a lead table fills, takes more rows and has a column looked up', async () => {
+  const request = {
+    search_query: 'CTOs at fintech scale-ups',
+    table_type: 'people',
+    row_count: 12,
+  };
+  const { table_id } = await call('POST', '/lead-tables-v2/generate-enhanced-v2', request);
+  const status = () => call('GET', `/lead-tables-v2/${table_id}/get-dataset-status`);
+  expect(await status()).toMatchObject({
+    table_id,
+    status: 'completed',
+    found: 12,
+    completion: 100,
+  });
+  await call('POST', `/lead-tables-v2/${table_id}/find-more-results`, { count: 3 });
+  await call('POST', `/lead-tables/${table_id}/columns`, { name: 'Email', column_type: 'text' });
+  const column = { column_name: 'Email', row_limit: 'all' };
+  await call('POST', `/lead-tables-v2/${table_id}/enrich-column-v2`, column);
+
+  const { rows } = await call('GET', `/leads/tables/${table_id}`);
+  expect(rows).toHaveLength(15);
+  expect(rows[0].data.Email).toContain('@');
+  const dataset = await call('GET', `/lead-tables-v2/${table_id}?row_limit=5&row_offset=12`);
+  expect(dataset.pagination.total_rows).toBe(15);
+  expect(dataset.rows.map((row: { id: string }) => row.id)).toEqual(
+    rows.slice(12).map((row: { id: string }) => row.id),
+  );
+});
+
+test('while it fills, a table says that it is generating and its cells that they load', async () => {
+  await services.close();
+  await start({ leadFillMs: 3_600_000 });
+  const request = { search_query: 'Logistics companies', row_count: 4 };
+  const { table_id } = await call('POST', '/lead-tables-v2/generate-enhanced-v2', request);
+  const status = await call('GET', `/lead-tables-v2/${table_id}/get-dataset-status`);
+  expect(status).toMatchObject({ status: 'generating', found: 0, completion: 0 });
+
+  const [demo] = (await call('GET', '/lead-tables-v2/datasets?q=revops')).datasets;
+  await call('POST', `/lead-tables/${demo.id}/columns`, { name: 'Phone' });
+  await call('POST', `/lead-tables-v2/${demo.id}/enrich-column-v2`, { column_name: 'Phone' });
+  const { data } = (await call('GET', `/leads/tables/${demo.id}`)).rows[0];
+  expect(data).toMatchObject({ Phone_is_loading: true });
+  expect(data).not.toHaveProperty('Phone');
+});
+
+test('faults strike the requests they name, as often as they say', async () => {
+  const { faults } = services;
+  const seen = async () => {
+    const reply = await send('GET', '/users/profile');
+    return [reply.status, (await reply.text()).slice(0, 16)];
+  };
+  const fine = [200, '{"success":true,'];
+  const cases = [
+    ['unauthorized', [401, '{"success":false']],
+    ['failure', [200, '{"success":false']],
+    ['server-error', [500, '{"success":false']],
+    ['not-json', [200, '<html><body>Down']],
+  ] as const;
+  for (const [kind, answer] of cases) {
+    faults.add({ kind, path: '/api/v1/users/*', count: 1 });
+    expect((await send('GET', '/feature-access/status')).status).toBe(200);
+    expect(await seen()).toEqual(answer);
+    expect(await seen()).toEqual(fine);
+  }
+
+  const asked = await fetch(`${services.webUrl}/_faults`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ kind: 'no-answer', path: '/api/v1/users/*' }),
+  });
+  expect(asked.status).toBe(200);
+  const silent = send('GET', '/users/profile').catch(() => 'cut off');
+  expect((await send('GET', '/feature-access/status')).status).toBe(200);
+  await services.close();
+  expect(await silent).toBe('cut off');
+  await start();
+});

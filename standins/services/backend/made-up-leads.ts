@@ -1,0 +1,94 @@
+/** Leads that exist nowhere: names put together from lists, addresses under the reserved .example. */
+
+export type LeadType = 'companies' | 'people' | 'custom';
+
+export interface Lead {
+  [column: string]: string | number;
+}
+
+const FIRST_WORDS = ['Alder', 'Bluefin', 'Copper', 'Drift', 'Ember', 'Fjord', 'Granite', 'Harbor'];
+const SECOND_WORDS = ['works', 'path', 'grid', 'mark', 'loop', 'field', 'point', 'craft', 'scale'];
+const FIRST_NAMES = [
+  'Amara',
+  'Ben',
+  'Clara',
+  'Diego',
+  'Elif',
+  'Felix',
+  'Grace',
+  'Hugo',
+  'Isla',
+  'Jin',
+];
+const LAST_NAMES = [
+  'Arnesen',
+  'Bishop',
+  'Costa',
+  'Duval',
+  'Engel',
+  'Farah',
+  'Grant',
+  'Hoang',
+  'Ivers',
+];
+const INDUSTRIES = ['B2B SaaS', 'Logistics', 'Fintech', 'Cybersecurity', 'Health care'];
+const CITIES = ['Berlin', 'New York', 'London', 'Stockholm', 'Toronto', 'Amsterdam', 'Austin'];
+const TITLES = ['VP Sales', 'Head of RevOps', 'Chief Revenue Officer', 'Director of Growth'];
+
+/** The same number always gives the same lead, and neighbours differ. */
+export function makeLead(type: LeadType, index: number): Lead {
+  const company = companyName(index);
+  const domain = `${company.toLowerCase().replace(/\W+/g, '')}.example`;
+  if (type !== 'people') {
+    return {
+      Name: company,
+      Website: `https://${domain}`,
+      Industry: pick(INDUSTRIES, index),
+      Employees: 40 + ((index * 37) % 460),
+      Location: pick(CITIES, index),
+    };
+  }
+  const first = pick(FIRST_NAMES, index);
+  const last = pick(LAST_NAMES, index + Math.floor(index / 90));
+  return {
+    Name: `${first} ${last}`,
+    Title: pick(TITLES, index),
+    Company: company,
+    Website: `https://${domain}`,
+    Location: pick(CITIES, index),
+    LinkedIn: `https://www.linkedin.com/in/${first}-${last}-${index + 1}-example`.toLowerCase(),
+  };
+}
+
+/** What enrichment finds for a column, or "" where a lead gives nothing for it. */
+export function enrichLead(lead: Lead, column: string, index: number): string {
+  const name = String(lead.Name).toLowerCase().replace(/\s+/g, '.');
+  const domain = String(lead.Website).replace('https://', '');
+  // Some people simply can't be found.
+  if (index % 9 === 8) return '';
+  if (/e-?mail/i.test(column)) return lead.Company ? `${name}@${domain}` : `hello@${domain}`;
+  if (/phone|mobile/i.test(column)) return `+1 555 01${String(index % 100).padStart(2, '0')}`;
+  if (/linkedin/i.test(column)) {
+    return `https://www.linkedin.com/${lead.Company ? 'in' : 'company'}/${name.replace(/\./g, '-')}-example`;
+  }
+  if (/fund/i.test(column)) return pick(['Seed', 'Series A', 'Series B', 'Bootstrapped'], index);
+  if (/tech|stack|crm/i.test(column)) return pick(['Salesforce', 'HubSpot', 'Pipedrive'], index);
+  return '';
+}
+
+/** The wishes in a described search, one criterion for each. */
+export function readCriteria(search: string): string[] {
+  return search
+    .split(/[,;]|\s+(?=(?:at|in|with|who|that|founded|doing|using)\s)/i)
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .map((part) => part.charAt(0).toUpperCase() + part.slice(1));
+}
+
+function companyName(index: number): string {
+  const round = Math.floor(index / (FIRST_WORDS.length * SECOND_WORDS.length));
+  const name = pick(FIRST_WORDS, index) + pick(SECOND_WORDS, index);
+  return round ? `${name} ${round + 1}` : name;
+}
+
+const pick = (list: string[], index: number) => list[index % list.length]!;

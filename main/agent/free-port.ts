@@ -31,10 +31,9 @@ function findListeners(port: number): number[] {
 }
 
 function run(command: string, args: string[]): string[] {
-  const options = {
+  return execFileSync(command, args, {
     encoding: 'utf8',
     stdio: ['ignore', 'pipe', 'ignore'],
     timeout: 5_000,
-  } as const;
-  return execFileSync(command, args, options).split('\n');
+  }).split('\n');
 }

@@ -1,0 +1,72 @@
+import { EventEmitter } from 'node:events';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { EventForwarding } from './event-forwarding';
+import { RunRegistry } from './run-registry';
+
+let registry: RunRegistry;
+let client: EventEmitter & { isConnected(): boolean };
+let sent: [string, Record<string, unknown>][];
+let isGatewayReady: boolean;
+const clearModelCooldown = vi.fn();
+const onAnswer = vi.fn();
+beforeEach(() => {
+  registry = new RunRegistry();
+  client = Object.assign(new EventEmitter(), { isConnected: () => true });
+  sent = [];
+  isGatewayReady = true;
+  new EventForwarding({
+    registry,
+    send: (channel, ...[payload]) => void sent.push([channel, payload as Record<string, unknown>]),
+    isGatewayReady: () => isGatewayReady,
+    clearModelCooldown,
+    onAnswer,
+  }).listenTo(client);
+});
+
+test("a run's messages reach its conversation until its result is there", () => {
+  registry.bind('r', 'x');
+  client.emit('message', { type: 'progress', content: 'I am Clawd', runId: 'r' });
+  client.emit('message', {
+    type: 'result',
+    content: 'I am Clawd.',
+    runId: 'r',
+    sessionKey: 'main',
+  });
+  client.emit('message', { type: 'result', content: '', runId: 'r', sessionKey: 'main' });
+  expect(sent.map(([, payload]) => payload)).toEqual([
+    { type: 'progress', content: 'I am Tindral', runId: 'r', sessionKey: 'x' },
+    { type: 'result', content: 'I am Tindral.', runId: 'r', sessionKey: 'x' },
+  ]);
+  expect(onAnswer).toHaveBeenCalledExactlyOnceWith('x', 'I am Tindral.');
+  expect(registry.runningTaskIds()).toEqual([]);
+});
+
+test('a text that only reports progress sends the progress and no message', () => {
+  registry.bind('r', 'x');
+  const content = '<<tindral:lead_progress:{"found":3}>>';
+  client.emit('message', { type: 'progress', content, runId: 'r' });
+  expect(sent).toEqual([['lead-progress', expect.objectContaining({ found: 3, sessionKey: 'x' })]]);
+});
+
+test("a tool call without a session is given its run's conversation", () => {
+  registry.bind('r', 'x');
+  client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1 });
+  expect(sent).toEqual([
+    ['agent:tool-call', { runId: 'r', tool: 'read', timestamp: 1, sessionKey: 'x' }],
+  ]);
+});
+
+test('models that all failed may be tried again at once', () => {
+  registry.bind('r', 'x');
+  client.emit('message', { type: 'error', content: 'All models failed', runId: 'r' });
+  expect(clearModelCooldown).toHaveBeenCalledOnce();
+});
+
+test('runs outlive a lost connection, but not a lost gateway', () => {
+  registry.bind('r', 'x');
+  client.emit('disconnected');
+  expect(registry.runningTaskIds()).toEqual(['x']);
+  isGatewayReady = false;
+  client.emit('disconnected');
+  expect(registry.runningTaskIds()).toEqual([]);
+});

@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { RunRegistry } from './run-registry';
+
+const task = (digit: number) => `${digit}0000000-0000-4000-8000-00000000000A`;
+let registry: RunRegistry;
+beforeEach(() => {
+  vi.useFakeTimers();
+  registry = new RunRegistry();
+});
+afterEach(() => vi.useRealTimers());
+
+test('a run unknown so far goes to the conversation it names, else to the only one that waits', () => {
+  expect(registry.resolve('a', task(1))).toBe(task(1));
+  expect(registry.resolve('b', 'main')).toBeUndefined();
+  registry.addPendingSend(task(2));
+  registry.addPendingSend(task(3));
+  expect(registry.resolve('b', 'main')).toBeUndefined();
+  registry.clearPendingSend(task(3));
+  expect(registry.resolve('b', 'main')).toBe(task(2));
+  expect(registry.runningTaskIds()).toEqual([task(1), task(2)]);
+});
+
+test('every change is announced, with each busy conversation once', () => {
+  const heard: string[][] = [];
+  registry.onChange = (ids) => heard.push(ids);
+  registry.addPendingSend('x');
+  registry.bind('a', 'x');
+  registry.bind('b', 'x');
+  registry.releaseTask('x');
+  registry.releaseTask('x');
+  expect(heard).toEqual([['x'], ['x'], ['x'], []]);
+});
+
+test('what is not heard of for long no longer counts as busy', () => {
+  registry.startSweep();
+  registry.bind('quiet', 'x');
+  registry.bind('alive', 'y');
+  registry.addPendingSend('z');
+  vi.advanceTimersByTime(91_000);
+  expect(registry.runningTaskIds()).toEqual(['x', 'y']);
+  vi.advanceTimersByTime(300_000);
+  registry.taskOf('alive');
+  vi.advanceTimersByTime(240_000);
+  expect(registry.runningTaskIds()).toEqual(['y']);
+});

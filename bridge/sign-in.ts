@@ -14,6 +14,17 @@ export interface AuthStateChange {
   user?: AuthUser;
 }
 
+export interface SignInState {
+  authenticated: boolean;
+  /**
+   * A sign-in is stored, but the sign-in service can't be reached to take it up. The user is not
+   * signed out: say that the connection is missing instead of asking for a password. The main
+   * process keeps trying; `onAuthStateChange` then tells how it ended, with the user or with
+   * `authenticated` false. Signing in anew, or `logout`, ends the wait too.
+   */
+  unreachable?: true;
+}
+
 export type SignInResult = Outcome<{ user: AuthUser }>;
 /** A new account either is signed in at once or waits for the code sent by e-mail. */
 export type SignUpResult = Outcome<{ user?: AuthUser; needsConfirmation?: boolean }>;
@@ -30,7 +41,7 @@ export const auth = {
   cancelGoogleLogin: request('auth:cancel-google', sig<() => Done>()),
   logout: request('auth:logout', sig<() => Done>()),
   getUser: request('auth:get-user', sig<() => { user: AuthUser | null }>()),
-  isAuthenticated: request('auth:is-authenticated', sig<() => { authenticated: boolean }>()),
+  isAuthenticated: request('auth:is-authenticated', sig<() => SignInState>()),
   checkDesktopAccess: request('auth:check-desktop-access', sig<() => { enabled: boolean }>()),
   onAuthStateChange: listener('auth:state-changed', sig<(change: AuthStateChange) => void>()),
 };

@@ -92,7 +92,11 @@ export interface OnboardingPayload {
 }
 
 /** The same answers as the agent's workspace keeps them on disk. */
-export type OnboardingPrefs = Omit<OnboardingPayload, 'termsAccepted'> & { savedAt?: string };
+export type OnboardingPrefs = Omit<OnboardingPayload, 'termsAccepted'> & {
+  savedAt?: string;
+  /** Whose answers these are; files of older versions don't say. */
+  userId?: string;
+};
 
 export const user = {
   getProfile: request(

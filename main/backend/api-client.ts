@@ -1,0 +1,183 @@
+import type { CompleteProfile, UserProfile } from '../../bridge/user';
+import { messageOf } from '../shell/message-of';
+import { getAuthService } from '../sign-in/auth-service';
+import {
+  completeText,
+  type HaikuCompletionParams,
+  type ModelRoad,
+  titleFor,
+} from './model-completion';
+
+export { checkBackendHealth } from './health';
+export type { HaikuCompletionParams } from './model-completion';
+
+const SESSION_EXPIRED = 'Session expired - please log in again';
+
+/** What the client needs of the sign-in; the session service fits. */
+export interface TokenSource {
+  getAccessToken(): string | null;
+  getSession(): Promise<unknown>;
+}
+
+/** The road to the backend: every call carries the signed-in user's token. */
+export class TindralApiClient {
+  constructor(
+    readonly baseUrl: string,
+    private readonly tokenSource: () => TokenSource | null = getAuthService,
+  ) {}
+
+  request<T = unknown>(method: string, path: string, body?: unknown): Promise<T> {
+    return this.send(path, {
+      method: method.toUpperCase(),
+      headers: { 'Content-Type': 'application/json' },
+      ...(body ? { body: JSON.stringify(body) } : {}),
+    });
+  }
+
+  get<T = unknown>(path: string): Promise<T> {
+    return this.request('GET', path);
+  }
+
+  post<T = unknown>(path: string, body?: unknown): Promise<T> {
+    return this.request('POST', path, body);
+  }
+
+  put<T = unknown>(path: string, body?: unknown): Promise<T> {
+    return this.request('PUT', path, body);
+  }
+
+  patch<T = unknown>(path: string, body?: unknown): Promise<T> {
+    return this.request('PATCH', path, body);
+  }
+
+  delete<T = unknown>(path: string): Promise<T> {
+    return this.request('DELETE', path);
+  }
+
+  /** Uploads one file with any text fields beside it. */
+  postMultipart<T = unknown>(
+    path: string,
+    file: Uint8Array,
+    mimeType: string,
+    fieldName = 'audio',
+    fileName = `${fieldName}.${mimeType.split('/')[1]?.split(';')[0] || 'webm'}`,
+    fields: Record<string, string | number | boolean | null | undefined> = {},
+  ): Promise<T> {
+    const form = new FormData();
+    form.append(fieldName, new Blob([new Uint8Array(file)], { type: mimeType }), fileName);
+    for (const [name, value] of Object.entries(fields)) {
+      if (value !== null && value !== undefined) form.append(name, String(value));
+    }
+    return this.send(path, { method: 'POST', body: form });
+  }
+
+  getUserProfileComplete(): Promise<CompleteProfile> {
+    return this.get('/users/profile/complete');
+  }
+
+  getUserProfile(): Promise<UserProfile | null> {
+    return this.get<UserProfile>('/users/profile').catch(() => null);
+  }
+
+  updateUserProfile(fields: Partial<UserProfile>): Promise<unknown> {
+    return this.put('/users/profile', fields);
+  }
+
+  async sendWelcomeEmail(): Promise<{ success: boolean }> {
+    try {
+      await this.post('/emails/send_welcome_email', {});
+      return { success: true };
+    } catch (error) {
+      console.warn('[ApiClient] sendWelcomeEmail failed (non-fatal):', error);
+      return { success: false };
+    }
+  }
+
+  /** A short title for the conversation that begins with this message. */
+  summarizeTask(userMessage: string): Promise<string> {
+    return titleFor(userMessage, () => this.modelRoad());
+  }
+
+  /** One answer of the small, fast model. */
+  haikuComplete(params: HaikuCompletionParams): Promise<string> {
+    return completeText(params, () => this.modelRoad(), this.reportHaikuConversation.bind(this));
+  }
+
+  async reportHaikuConversation(
+    sessionKey: string,
+    userMessage: unknown,
+    assistantMessage: string,
+    model: string,
+    source: string,
+  ): Promise<void> {
+    try {
+      await this.post('/chat/report-conversation', {
+        session_key: sessionKey,
+        user_message: userMessage,
+        assistant_message: assistantMessage,
+        model,
+        source,
+      });
+    } catch (error) {
+      console.warn(`[Haiku] report-conversation failed (source=${source}):`, messageOf(error));
+    }
+  }
+
+  private modelRoad(): ModelRoad {
+    return {
+      url: `${this.baseUrl}/chat/tindralbot/v1/messages`,
+      headers: { Authorization: `Bearer ${this.token()}` },
+    };
+  }
+
+  private async send<T>(path: string, init: RequestInit, isRepeat = false): Promise<T> {
+    const response = await fetch(this.baseUrl + path, {
+      ...init,
+      headers: { ...init.headers, Authorization: `Bearer ${this.token()}` },
+    });
+    if (response.status === 401) {
+      // The sign-in renews a token that ran out; the repeat then carries the new one.
+      const session = isRepeat ? null : await this.tokenSource()?.getSession();
+      if (!session) throw new Error(SESSION_EXPIRED);
+      return this.send(path, init, true);
+    }
+    return payloadOf(response) as Promise<T>;
+  }
+
+  private token(): string {
+    const source = this.tokenSource();
+    if (!source) throw new Error('Auth service not initialized');
+    const token = source.getAccessToken();
+    if (!token) throw new Error('Not authenticated');
+    return token;
+  }
+}
+
+/** Reads the backend's envelope: what it holds, or the failure it tells of. */
+async function payloadOf(response: Response): Promise<unknown> {
+  if (response.status === 204) return null;
+  const text = await response.text();
+  let body: { success?: unknown; data?: unknown; error?: unknown } | null;
+  try {
+    body = JSON.parse(text);
+  } catch (error) {
+    throw response.ok ? error : new Error('Request failed');
+  }
+  if (!response.ok || body?.success === false) {
+    const message = body?.error;
+    throw new Error(typeof message === 'string' && message ? message : 'Request failed');
+  }
+  return body?.data ?? body;
+}
+
+let client: TindralApiClient | null = null;
+
+export function createApiClient(baseUrl: string): TindralApiClient {
+  client = new TindralApiClient(baseUrl);
+  return client;
+}
+
+/** Nothing when start-up found no sign-in service configured. */
+export function getApiClient(): TindralApiClient | null {
+  return client;
+}

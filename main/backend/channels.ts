@@ -1,0 +1,58 @@
+import { handle } from '../shell/channels';
+import { messageOf } from '../shell/message-of';
+import { checkBackendHealth, getApiClient } from './api-client';
+import { getTindralApiUrl } from './environment';
+import { registerProxyChannel } from './proxy-channel';
+
+const NO_CLIENT = { success: false, error: 'API client not available' } as const;
+
+export function registerBackendChannels(): void {
+  registerProxyChannel();
+
+  handle('backend:check-health', () => checkBackendHealth(getTindralApiUrl()));
+
+  handle('llm:summarize-task', async (message) => {
+    const client = getApiClient();
+    if (!client) return NO_CLIENT;
+    try {
+      return { success: true, title: await client.summarizeTask(message) };
+    } catch (error) {
+      console.error('[IPC] Task summarization error:', messageOf(error));
+      return { success: false, error: messageOf(error) };
+    }
+  });
+
+  handle('api:request-feature-access', async (feature) => {
+    const client = getApiClient();
+    if (!client) return NO_CLIENT;
+    try {
+      return { success: true, data: await client.post('/feature-access/request', { feature }) };
+    } catch (error) {
+      console.error('[IPC] Feature access request error:', messageOf(error));
+      return { success: false, error: messageOf(error) };
+    }
+  });
+
+  handle('voice:transcribe', async (audio, mimeType) => {
+    const client = getApiClient();
+    if (!client) return NO_CLIENT;
+    try {
+      const bytes = Buffer.from(audio, 'base64');
+      const heard = await client.postMultipart<{ text?: string } | null>(
+        '/voice/transcribe',
+        bytes,
+        mimeType,
+      );
+      return { success: true, text: heard?.text || '' };
+    } catch (error) {
+      const message = messageOf(error);
+      console.error('[IPC] Voice transcription error:', message);
+      return {
+        success: false,
+        error: message.includes('Session expired')
+          ? 'Session expired. Please log in again.'
+          : 'Transcription failed. Please try again or type your message.',
+      };
+    }
+  });
+}

@@ -1,0 +1,28 @@
+import { messageOf } from '../shell/message-of';
+
+const LIMIT_MS = 15_000;
+
+/** Whether the backend says of itself that it is well. Needs no sign-in and never fails. */
+export async function checkBackendHealth(baseUrl: string): Promise<boolean> {
+  const start = Date.now();
+  const elapsed = () => `${Date.now() - start}ms`;
+  const abort = new AbortController();
+  const limit = setTimeout(() => abort.abort(new Error('no answer in time')), LIMIT_MS);
+  try {
+    const response = await fetch(`${baseUrl}/health/`, { signal: abort.signal });
+    clearTimeout(limit);
+    if (!response.ok) {
+      console.warn(`[HealthCheck] unhealthy: ${response.status} (${elapsed()})`);
+      return false;
+    }
+    const body = (await response.json()) as { data?: { status?: unknown }; status?: unknown };
+    const healthy = (body?.data ?? body)?.status === 'healthy';
+    console.log(`[HealthCheck] ${healthy ? 'healthy' : 'unhealthy'} (${elapsed()})`);
+    return healthy;
+  } catch (error) {
+    console.warn(`[HealthCheck] failed (${elapsed()}): ${messageOf(error)}`);
+    return false;
+  } finally {
+    clearTimeout(limit);
+  }
+}

@@ -1,0 +1,37 @@
+import type { ProxyResult } from '../../bridge/backend';
+import { handle } from '../shell/channels';
+import { messageOf } from '../shell/message-of';
+import { getApiClient } from './api-client';
+import { buildSafePath, isRouteAllowed } from './proxy-routes';
+
+export function registerProxyChannel(): void {
+  handle('api:proxy', async (method, path, body) => {
+    const allowed = isRouteAllowed(method, path);
+    if (!allowed) console.warn(`[IPC] api:proxy rejected: ${method} ${path}`);
+    const result = await proxyApiRequest(method, path, body);
+    if (allowed && getApiClient()) {
+      const line = `[api:proxy] ${method} ${buildSafePath(path)}`;
+      if (result.success) console.log(line);
+      else console.error(line, result.error);
+    }
+    return result;
+  });
+}
+
+/** Makes a call for the page, or for whoever keeps to the page's list of routes. */
+export async function proxyApiRequest(
+  method: string,
+  path: string,
+  body?: unknown,
+): Promise<ProxyResult> {
+  if (!isRouteAllowed(method, path)) {
+    return { success: false, error: `Route not permitted: ${method} ${path}` };
+  }
+  const client = getApiClient();
+  if (!client) return { success: false, error: 'API client not initialized' };
+  try {
+    return { success: true, data: await client.request(method, path, body) };
+  } catch (error) {
+    return { success: false, error: messageOf(error) };
+  }
+}

@@ -1,0 +1,165 @@
+import type { Session, SupabaseClient, User } from '@supabase/supabase-js';
+import type { Done } from '../../bridge/results';
+import type { AuthUser } from '../../bridge/sign-in';
+import type { UserProfile } from '../../bridge/user';
+import { messageOf } from '../shell/message-of';
+import { GoogleSignIn, type GoogleSignInOptions, type LinkResult } from './google-sign-in';
+import { type KeeperOptions, SessionKeeper } from './session-keeper';
+
+export interface SignInReply {
+  user: AuthUser | null;
+  needsConfirmation?: boolean;
+  error?: string;
+}
+
+/** The one owner of the user's sign-in: every way in and out, and what hangs on the user's id. */
+export class AuthService extends SessionKeeper {
+  private readonly google: GoogleSignIn;
+
+  constructor(
+    supabaseUrl: string,
+    supabaseAnonKey: string,
+    { google, ...options }: KeeperOptions & { google?: GoogleSignInOptions } = {},
+  ) {
+    super(supabaseUrl, supabaseAnonKey, options);
+    this.google = new GoogleSignIn(google);
+  }
+
+  login(email: string, password: string): Promise<SignInReply> {
+    return this.signIn({ user: null, error: 'No session returned' }, (client) =>
+      client.auth.signInWithPassword({ email, password }),
+    );
+  }
+
+  signup(email: string, password: string, name?: string): Promise<SignInReply> {
+    const options = name ? { data: { firstName: name } } : undefined;
+    return this.signIn({ user: null, needsConfirmation: true }, (client) =>
+      client.auth.signUp({ email, password, options }),
+    );
+  }
+
+  verifyOtp(email: string, token: string): Promise<SignInReply> {
+    const error = 'Verification failed — no session returned';
+    return this.signIn({ user: null, error }, (client) =>
+      client.auth.verifyOtp({ email, token, type: 'signup' }),
+    );
+  }
+
+  async resendSignupOtp(email: string): Promise<{ error?: string }> {
+    try {
+      const { error } = await this.connect().auth.resend({ type: 'signup', email });
+      return error ? { error: error.message } : {};
+    } catch (error) {
+      return { error: messageOf(error) };
+    }
+  }
+
+  /** Signs in with Google in the system's browser; nothing when cancelled or timed out. */
+  async signInWithGoogle(): Promise<AuthUser | null> {
+    const client = this.connect('pkce');
+    return this.google.run(client, async (code) => {
+      const { data, error } = await client.auth.exchangeCodeForSession(code);
+      if (error) console.error('Failed to set session from tokens:', error.message);
+      if (!data.session) return null;
+      this.begin(client, data.session);
+      return this.extractUser(data.session.user);
+    });
+  }
+
+  /** Takes the result of a Google sign-in that came as a link; false when none waits for it. */
+  handleMacOAuthCallback(result: LinkResult): boolean {
+    return this.google.deliverLink(result);
+  }
+
+  stopOAuthCallback(): void {
+    this.google.cancel();
+  }
+
+  hasPendingOAuth(): boolean {
+    return this.google.isPending();
+  }
+
+  override logout(): Promise<void> {
+    this.stopOAuthCallback();
+    return super.logout();
+  }
+
+  async getUser(): Promise<AuthUser | null> {
+    const session = await this.getSession();
+    return session && this.extractUser(session.user);
+  }
+
+  async isAuthenticated(): Promise<boolean> {
+    return (await this.getSession()) !== null;
+  }
+
+  async checkDesktopAccess(): Promise<boolean> {
+    try {
+      const user = await this.getUser();
+      if (!user) return false;
+      const { data } = await this.supabase
+        .from('feature_access')
+        .select('enabled')
+        .eq('user_id', user.id)
+        .eq('feature', 'desktop_app')
+        .single();
+      return data?.enabled === true;
+    } catch (error) {
+      console.error('Error checking desktop access:', messageOf(error));
+      return false;
+    }
+  }
+
+  /** Writes the given columns into the signed-in user's row. */
+  async upsertUserProfile(data: Partial<UserProfile>): Promise<Done> {
+    const user = await this.getUser();
+    if (!user?.id) return { success: false, error: 'Not authenticated' };
+    const { error } = await this.supabase
+      .from('user_profiles')
+      .upsert({ ...data, user_id: user.id }, { onConflict: 'user_id' });
+    if (!error) return { success: true };
+    console.error('[AuthService] upsertUserProfile failed:', error.message);
+    return { success: false, error: error.message };
+  }
+
+  extractUser(user: User | null | undefined): AuthUser {
+    const { firstName, lastName } = user?.user_metadata ?? {};
+    return {
+      id: user?.id ?? '',
+      email: user?.email ?? '',
+      ...(firstName && { firstName }),
+      ...(lastName && { lastName }),
+    };
+  }
+
+  /** Tries a way in with a client of its own, which takes over only when it succeeded. */
+  private async signIn(
+    withoutSession: SignInReply,
+    ask: (
+      client: SupabaseClient,
+    ) => Promise<{ data: { session: Session | null }; error: Error | null }>,
+  ): Promise<SignInReply> {
+    try {
+      const client = this.connect();
+      const { data, error } = await ask(client);
+      if (error) return { user: null, error: error.message };
+      if (!data.session) return withoutSession;
+      this.begin(client, data.session);
+      return { user: this.extractUser(data.session.user) };
+    } catch (error) {
+      return { user: null, error: messageOf(error) };
+    }
+  }
+}
+
+let service: AuthService | null = null;
+
+export function createAuthService(supabaseUrl: string, supabaseAnonKey: string): AuthService {
+  service = new AuthService(supabaseUrl, supabaseAnonKey);
+  return service;
+}
+
+/** Nothing when start-up found no sign-in service configured. */
+export function getAuthService(): AuthService | null {
+  return service;
+}

@@ -1,0 +1,135 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { callbackPage } from './callback-page';
+
+export const CALLBACK_PORT = 19847;
+const CALLBACK_PATH = '/auth/callback';
+const RESULT_PATH = '/auth/tokens';
+const TIMEOUT_MS = 5 * 60 * 1000;
+const BODY_LIMIT = 64 * 1024;
+
+export interface CallbackCode {
+  code: string;
+  /** Tells the page in the browser how the sign-in ended. */
+  finish(signedIn: boolean): void;
+}
+
+export function getLocalhostRedirectUri(port = CALLBACK_PORT): string {
+  return `http://127.0.0.1:${port}${CALLBACK_PATH}`;
+}
+
+/**
+ * Waits on the loopback interface for the browser to bring the result of one Google sign-in. The
+ * wait ends with nothing when it is stopped, runs out or is told of an error.
+ */
+export class CallbackServer {
+  readonly result: Promise<CallbackCode | null>;
+  private end: (result: CallbackCode | null) => void = () => {};
+  private server: Server = createServer((request, response) => {
+    this.answer(request, response).catch(() => response.destroy());
+  });
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private waiting = true;
+
+  constructor(private readonly timeoutMs = TIMEOUT_MS) {
+    this.result = new Promise((resolve) => {
+      this.end = resolve;
+    });
+  }
+
+  /** The address to come back to, once it is being listened on; nothing when that fails. */
+  listen(port = CALLBACK_PORT): Promise<string | null> {
+    return new Promise((resolve) => {
+      this.server.once('error', (error) => {
+        console.error('OAuth callback server error:', error);
+        this.stop();
+        resolve(null);
+      });
+      this.server.listen(port, '127.0.0.1', () => {
+        const address = getLocalhostRedirectUri(this.port());
+        console.log('OAuth callback server listening on', address);
+        this.timer = setTimeout(() => {
+          console.error('OAuth callback timeout');
+          this.stop();
+        }, this.timeoutMs);
+        resolve(this.waiting ? address : null);
+      });
+    });
+  }
+
+  stop(): void {
+    this.settle(null);
+    this.server.close();
+  }
+
+  private settle(result: CallbackCode | null): void {
+    this.waiting = false;
+    clearTimeout(this.timer);
+    this.end(result);
+  }
+
+  private port(): number {
+    return (this.server.address() as AddressInfo | null)?.port ?? 0;
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    response.setHeader('Connection', 'close');
+    const path = request.url?.split('?')[0];
+    if (path === CALLBACK_PATH) {
+      response.writeHead(200, {
+        'Content-Type': 'text/html',
+        'Cache-Control': 'no-store',
+        'Referrer-Policy': 'no-referrer',
+      });
+      response.end(callbackPage);
+    } else if (path === RESULT_PATH && request.method === 'POST') {
+      // Any page in the browser can reach this port; only our own may bring a result.
+      if (request.headers.origin !== `http://127.0.0.1:${this.port()}`) {
+        response.writeHead(403).end('Forbidden');
+        return;
+      }
+      this.take(await readBody(request), (ok) => {
+        response.writeHead(ok ? 200 : 502, { 'Content-Type': 'application/json' });
+        response.end(JSON.stringify({ ok }));
+      });
+    } else {
+      response.writeHead(404).end('Not found');
+    }
+  }
+
+  private take(body: string, answer: (ok: boolean) => void): void {
+    let posted: { code?: unknown; error?: unknown; errorDescription?: unknown } | null = null;
+    try {
+      posted = JSON.parse(body);
+    } catch {
+      console.error(
+        'Failed to parse token response:',
+        `${body.length} characters that are no JSON`,
+      );
+    }
+    if (this.waiting && typeof posted?.code === 'string' && posted.code) {
+      this.settle({
+        code: posted.code,
+        finish: (signedIn) => {
+          answer(signedIn);
+          this.server.close();
+        },
+      });
+      return;
+    }
+    answer(true);
+    if (this.waiting && posted?.error) {
+      console.error('OAuth error:', posted.error, posted.errorDescription);
+      this.stop();
+    }
+  }
+}
+
+async function readBody(request: IncomingMessage): Promise<string> {
+  let body = '';
+  for await (const chunk of request) {
+    body += chunk;
+    if (body.length > BODY_LIMIT) return '';
+  }
+  return body;
+}

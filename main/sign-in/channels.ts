@@ -1,0 +1,140 @@
+import type { Done } from '../../bridge/results';
+import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
+import { restartGateway } from '../agent/gateway-process';
+import { clearByokConfig, getByokConfig } from '../agent/own-key';
+import { applyByokConfig } from '../agent/own-key-channels';
+import { initializeBootstrap } from '../agent/persona-files';
+import { getAgentWorkspaceDir } from '../agent/state-dir';
+import { getApiClient } from '../backend/api-client';
+import { handle, safeSend } from '../shell/channels';
+import { messageOf } from '../shell/message-of';
+import { getAuthService } from './auth-service';
+import { friendlyError } from './friendly-errors';
+
+const NO_SERVICE = { success: false, error: 'Auth service not available' } as const;
+const CANCELLED = { success: false, error: 'Sign-in was cancelled or timed out' } as const;
+
+export function registerSignInChannels(): void {
+  handle('auth:login', async (email, password) => {
+    const auth = getAuthService();
+    if (!auth) return NO_SERVICE;
+    const { user, error = '' } = await auth.login(email, password);
+    if (!user) return { success: false, error: friendlyError('login', error) };
+    return finishSignIn(user, 'login');
+  });
+
+  handle('auth:signup', async (email, password, name) => {
+    const auth = getAuthService();
+    if (!auth) return NO_SERVICE;
+    const { user, needsConfirmation, error = '' } = await auth.signup(email, password, name);
+    if (needsConfirmation) return { success: true, needsConfirmation };
+    if (!user) return { success: false, error: friendlyError('signup', error) };
+    return finishSignIn(user, 'signup');
+  });
+
+  handle('auth:verify-otp', async (email, code) => {
+    const auth = getAuthService();
+    if (!auth) return NO_SERVICE;
+    const { user, error = '' } = await auth.verifyOtp(email, code);
+    if (!user) return { success: false, error: friendlyError('verifyOtp', error) };
+    return finishSignIn(user, 'OTP verification');
+  });
+
+  handle('auth:resend-otp', async (email): Promise<Done> => {
+    const auth = getAuthService();
+    if (!auth) return NO_SERVICE;
+    const { error } = await auth.resendSignupOtp(email);
+    return error ? { success: false, error } : { success: true };
+  });
+
+  handle('auth:login-google', async () => {
+    const auth = getAuthService();
+    if (!auth) return NO_SERVICE;
+    try {
+      const user = await auth.signInWithGoogle();
+      return user ? await finishSignIn(user, 'Google OAuth') : CANCELLED;
+    } catch (error) {
+      return { success: false, error: messageOf(error) };
+    }
+  });
+
+  handle('auth:cancel-google', () => {
+    getAuthService()?.stopOAuthCallback();
+    return { success: true };
+  });
+
+  handle('auth:logout', async () => {
+    const auth = getAuthService();
+    if (!auth) return NO_SERVICE;
+    await auth.logout().catch((error) => {
+      console.error('Logout error (ignored):', messageOf(error));
+    });
+    dropOwnKey();
+    safeSend('auth:state-changed', { authenticated: false });
+    return { success: true };
+  });
+
+  handle('auth:get-user', async () => ({ user: (await getAuthService()?.getUser()) ?? null }));
+
+  handle('auth:is-authenticated', isAuthenticated);
+
+  handle('auth:check-desktop-access', async () => ({
+    enabled: (await getAuthService()?.checkDesktopAccess()) ?? false,
+  }));
+}
+
+/** Prepares the agent for the user, then tells the page. Neither can fail the sign-in. */
+async function finishSignIn(user: AuthUser, way: string): Promise<SignInResult> {
+  await writePersonaFiles(user, way);
+  restartGateway().catch((error) => {
+    console.error(`Failed to restart gateway after ${way}:`, messageOf(error));
+  });
+  safeSend('auth:state-changed', { authenticated: true, user });
+  return { success: true, user };
+}
+
+/** Answers whether the files changed. */
+async function writePersonaFiles(user: AuthUser, way: string): Promise<boolean> {
+  try {
+    const profile = await getApiClient()?.getUserProfileComplete();
+    if (!profile?.profile?.onboarding_completed) return false;
+    const written = await initializeBootstrap(getAgentWorkspaceDir(), user, profile);
+    if (written) console.log(`[Auth] Bootstrap files generated after ${way}`);
+    return written;
+  } catch (error) {
+    console.error('[Auth] Failed to generate bootstrap files:', messageOf(error));
+    return false;
+  }
+}
+
+/** The own model key goes with the user: from its store, the gateway's files and the gateway. */
+function dropOwnKey(): void {
+  const { hasKey } = getByokConfig();
+  clearByokConfig();
+  if (!hasKey) return;
+  applyByokConfig().catch((error) => {
+    console.error('Failed to restart gateway after logout:', messageOf(error));
+  });
+}
+
+let endWait: (() => void) | undefined;
+
+/**
+ * A stored sign-in that the network holds up is not "signed out": the page hears that it is
+ * unreachable and, once the service has answered, how it ended.
+ */
+async function isAuthenticated(): Promise<SignInState> {
+  const auth = getAuthService();
+  if (!auth) return { authenticated: false };
+  const authenticated = await auth.isAuthenticated();
+  if (authenticated || !auth.isUnreachable()) return { authenticated };
+  endWait ??= auth.onRestored(async (session) => {
+    endWait?.();
+    endWait = undefined;
+    if (!session) return safeSend('auth:state-changed', { authenticated: false });
+    const user = auth.extractUser(session.user);
+    if (await writePersonaFiles(user, 'restore')) await restartGateway().catch(() => {});
+    safeSend('auth:state-changed', { authenticated: true, user });
+  });
+  return { authenticated, unreachable: true };
+}

@@ -1,0 +1,33 @@
+import { join } from 'node:path';
+import type { OnboardingPayload, OnboardingPrefs } from '../../bridge/user';
+import { loadOnboardingPrefs } from '../agent/persona-files';
+import { getAgentWorkspaceDir } from '../agent/state-dir';
+import { messageOf } from '../shell/message-of';
+import { writeJsonFile } from '../shell/write-file';
+import { toPrefs } from './onboarding-answers';
+
+/** The answers kept on this machine, unless they are another user's. */
+export function loadOwnPrefs(
+  userId: string | undefined,
+  workspaceDir = getAgentWorkspaceDir(),
+): OnboardingPrefs | null {
+  const prefs = loadOnboardingPrefs(workspaceDir);
+  const isForeign = userId && prefs?.userId && prefs.userId !== userId;
+  return isForeign ? null : prefs;
+}
+
+export function writePrefs(prefs: OnboardingPrefs, workspaceDir = getAgentWorkspaceDir()): string {
+  const path = join(workspaceDir, 'onboarding-prefs.json');
+  writeJsonFile(path, prefs);
+  return path;
+}
+
+/** Keeps the wizard's answers for the agent. Never fails its caller. */
+export function persistLocalPreferences(payload: OnboardingPayload, userId?: string): void {
+  try {
+    const path = writePrefs(toPrefs(payload, userId));
+    console.log('[UserIPC] Persisted onboarding prefs to', path);
+  } catch (error) {
+    console.warn('[UserIPC] Failed to persist local prefs (non-fatal):', messageOf(error));
+  }
+}

@@ -1,0 +1,112 @@
+import type { Done } from '../../bridge/results';
+import type { OnboardingPayload, OnboardingPrefs, UserProfile } from '../../bridge/user';
+import { applyOnboardingPrefsToSoul } from '../agent/persona-files';
+import { getAgentWorkspaceDir } from '../agent/state-dir';
+import { getApiClient, type TindralApiClient } from '../backend/api-client';
+import { messageOf } from '../shell/message-of';
+import { type AuthService, getAuthService } from './auth-service';
+import { answersOfProfile, mergeIntoProfile, toPrefs } from './onboarding-answers';
+import { loadOwnPrefs, persistLocalPreferences, writePrefs } from './onboarding-prefs';
+import { inTurn, readStoredProfile } from './user-profile';
+
+/** Saves the setup wizard's answers: in the user's profile, for the agent and in its persona. */
+export async function saveOnboardingData(payload: OnboardingPayload): Promise<Done> {
+  const api = getApiClient();
+  const auth = getAuthService();
+  if (!api || !auth) return { success: false, error: 'Services not initialized' };
+  let userId: string | undefined;
+  try {
+    const user = await auth.getUser();
+    if (!user?.id) return { success: false, error: 'Not authenticated' };
+    userId = user.id;
+    const saved = await inTurn(async () =>
+      auth.upsertUserProfile(finishedProfile(await readStoredProfile(auth, user.id), payload)),
+    );
+    if (!saved.success) {
+      console.error('[UserIPC] Supabase profile upsert failed:', saved.error);
+      return saved;
+    }
+    console.log('[UserIPC] Supabase profile updated with onboarding_completed: true');
+  } catch (error) {
+    console.error('[UserIPC] saveOnboardingData error:', messageOf(error));
+    keepForAgent(payload, userId);
+    return { success: false, error: messageOf(error) };
+  }
+  void api.sendWelcomeEmail().then(({ success }) => {
+    if (success) console.log('[UserIPC] Welcome email sent');
+  });
+  keepForAgent(payload, userId);
+  return { success: true };
+}
+
+function finishedProfile(
+  stored: UserProfile | null,
+  payload: OnboardingPayload,
+): Partial<UserProfile> {
+  const { goals } = payload;
+  const onlyGoal = goals && (goals.length === 1 ? goals[0] : null);
+  return {
+    ...mergeIntoProfile(stored, { ...payload, primaryGoal: payload.primaryGoal ?? onlyGoal }),
+    onboarding_completed: true,
+    ...(payload.termsAccepted === true && { terms_accepted_at: new Date().toISOString() }),
+  };
+}
+
+/** Neither the file nor the persona can fail the wizard. */
+function keepForAgent(payload: OnboardingPayload, userId: string | undefined): void {
+  persistLocalPreferences(payload, userId);
+  try {
+    applyOnboardingPrefsToSoul(getAgentWorkspaceDir(), payload);
+    console.log('[UserIPC] SOUL.md updated from onboarding prefs');
+  } catch (error) {
+    console.warn('[UserIPC] SOUL.md update failed (non-fatal):', messageOf(error));
+  }
+}
+
+export type PrefsPatch = Partial<OnboardingPrefs> & { outreach_settings?: Record<string, unknown> };
+
+/** Changes some of the answers, here at once and in the profile as soon as the backend takes it. */
+export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
+  const auth = getAuthService();
+  const api = getApiClient();
+  const user = await auth?.getUser();
+  let answers = loadOwnPrefs(user?.id);
+  if (!answers && auth && user) {
+    // The first change on this machine, or after another user's: the profile knows the rest.
+    answers = answersOfProfile(await readStoredProfile(auth, user.id).catch(() => null));
+  }
+  const given = Object.entries(patch).filter(([, value]) => value !== undefined);
+  const prefs = toPrefs({ ...answers, ...Object.fromEntries(given) }, user?.id ?? answers?.userId);
+  const path = writePrefs(prefs);
+  console.log('[UserIPC] updateOnboardingPrefs: wrote', path);
+  if (auth && api) void syncProfile(auth, api, user?.id, patch);
+  applyOnboardingPrefsToSoul(getAgentWorkspaceDir(), prefs);
+  console.log('[UserIPC] updateOnboardingPrefs: SOUL.md regenerated');
+}
+
+/** Writes only what changed over the stored profile. */
+async function syncProfile(
+  auth: AuthService,
+  api: TindralApiClient,
+  userId: string | undefined,
+  patch: PrefsPatch,
+): Promise<void> {
+  try {
+    await inTurn(async () => {
+      if (!userId) throw new Error('Not authenticated');
+      const stored = await readStoredProfile(auth, userId);
+      const { referral_source: _, ...columns } = mergeIntoProfile(stored, patch);
+      if (patch.outreach_settings) {
+        const before = columns.onboarding_data.outreach_settings;
+        columns.onboarding_data.outreach_settings = { ...before, ...patch.outreach_settings };
+      }
+      // Another user may have signed in meanwhile, and the call goes out in their name.
+      if ((await auth.getUser())?.id !== userId) throw new Error('The user has changed');
+      await api.updateUserProfile(columns);
+    });
+    console.log('[UserIPC] updateOnboardingPrefs: backend profile synced');
+  } catch (error) {
+    const message = messageOf(error);
+    console.warn('[UserIPC] updateOnboardingPrefs: backend sync failed (non-fatal):', message);
+  }
+}

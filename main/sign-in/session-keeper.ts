@@ -1,0 +1,262 @@
+import type { Session, SupabaseClient } from '@supabase/supabase-js';
+import { messageOf } from '../shell/message-of';
+import { within } from '../shell/time-limit';
+import { createSessionStore, type SessionStore } from './session-store';
+import { Subscribers } from './subscribers';
+import { connect, isRejection, renew, resume, type SessionReply } from './supabase';
+
+const SESSION_EXPIRY_BUFFER = 60;
+const KEEP_WARM_MS = 60_000;
+/** How long a caller waits for the network; what it waited for goes on. */
+const NETWORK_LIMIT_MS = 8_000;
+const RETRY_MS = 5_000;
+
+export interface KeeperOptions {
+  store?: SessionStore;
+  retryMs?: number;
+}
+
+/**
+ * Holds the present session, stores it, restores it and keeps it fresh. Each sign-in has a Supabase
+ * client of its own, which is dropped when it ends: what that client still answers afterwards
+ * belongs to nobody.
+ */
+export class SessionKeeper {
+  protected supabase: SupabaseClient;
+  private session: Session | null = null;
+  private readonly store: SessionStore;
+  private readonly retryMs: number;
+  private readonly tokenRefreshed = new Subscribers<[token: string]>('Token refresh');
+  private readonly authFailed = new Subscribers<[]>('Auth failure');
+  private readonly restored = new Subscribers<[session: Session | null]>('Restore');
+  private refreshInterval: ReturnType<typeof setInterval> | undefined;
+  private retryTimer: ReturnType<typeof setTimeout> | undefined;
+  private restoring: Promise<Session | null> | null = null;
+  private refreshInFlight: Promise<string | null> | null = null;
+  private refreshInFlightIsForce = false;
+  private heldUp = false;
+
+  constructor(
+    private readonly url: string,
+    private readonly anonKey: string,
+    { store = createSessionStore(), retryMs = RETRY_MS }: KeeperOptions = {},
+  ) {
+    this.store = store;
+    this.retryMs = retryMs;
+    this.supabase = this.follow(this.connect());
+    this.startPeriodicRefresh();
+  }
+
+  /** For reading tables as the signed-in user. Ask anew each time: it changes with the sign-in. */
+  getSupabase(): SupabaseClient {
+    return this.supabase;
+  }
+
+  onTokenRefresh(callback: (token: string) => void): () => void {
+    return this.tokenRefreshed.add(callback);
+  }
+
+  /** Hears that the service refused to renew the sign-in; never of network errors. */
+  onAuthFailure(callback: () => void): () => void {
+    return this.authFailed.add(callback);
+  }
+
+  /**
+   * Hears how a restore ended that the network had held up: with a session, or with none when the
+   * service refused it.
+   */
+  onRestored(callback: (session: Session | null) => void): () => void {
+    return this.restored.add(callback);
+  }
+
+  /** Whether a stored sign-in waits for the network. The keeper goes on trying by itself. */
+  isUnreachable(): boolean {
+    return this.heldUp;
+  }
+
+  /** The session, restored and renewed where needed; nothing when that can't be done now. */
+  async getSession(): Promise<Session | null> {
+    if (this.session && !isExpired(this.session)) return this.session;
+    this.restoring ??= this.restore();
+    const restoring = this.restoring;
+    const session = await within(restoring, NETWORK_LIMIT_MS);
+    if (session === undefined && restoring === this.restoring) this.heldUp = true;
+    return session ?? null;
+  }
+
+  /** The token as it is, without waiting or asking anyone. */
+  getAccessToken(): string | null {
+    return this.session?.access_token ?? null;
+  }
+
+  /**
+   * A token that is fresh by the local clock. Callers that come while one is being fetched share
+   * it; `force` renews a token that looks fresh but was rejected.
+   */
+  async ensureFreshToken({ force }: { force?: boolean } = {}): Promise<string | null> {
+    const forced = force === true;
+    if (!forced && this.session && !isExpired(this.session)) return this.session.access_token;
+    while (forced && this.refreshInFlight && !this.refreshInFlightIsForce) {
+      await this.refreshInFlight;
+    }
+    if (this.refreshInFlight) return this.refreshInFlight;
+    this.refreshInFlightIsForce = forced;
+    const refresh = this.doRefresh(forced).finally(() => {
+      if (this.refreshInFlight === refresh) this.refreshInFlight = null;
+    });
+    this.refreshInFlight = refresh;
+    return refresh;
+  }
+
+  /** Signs out here at once, then tells the service as far as it can be reached. */
+  async logout(): Promise<void> {
+    const client = this.supabase;
+    this.replaceClient(this.connect());
+    this.session = null;
+    this.stopPeriodicRefresh();
+    try {
+      this.store.clearStoredSession();
+    } finally {
+      const reply = await within(client.auth.signOut().catch(asReply), NETWORK_LIMIT_MS);
+      if (reply?.error) console.warn('Signout error (ignored):', reply.error.message);
+    }
+  }
+
+  protected connect(flowType?: 'pkce'): SupabaseClient {
+    return connect(this.url, this.anonKey, flowType);
+  }
+
+  /** Makes this the user's sign-in. Fails, and changes nothing, when it can't be stored. */
+  protected begin(client: SupabaseClient, session: Session): void {
+    this.store.persistSession(toStored(session));
+    this.replaceClient(client);
+    this.session = session;
+    this.startPeriodicRefresh();
+    this.tokenRefreshed.tell(session.access_token);
+  }
+
+  private replaceClient(client: SupabaseClient): void {
+    void this.supabase.auth.stopAutoRefresh();
+    this.supabase = this.follow(client);
+    this.restoring = null;
+    this.refreshInFlight = null;
+    this.heldUp = false;
+    clearTimeout(this.retryTimer);
+  }
+
+  /** Lets the client renew its session by itself, and takes over what it renewed. */
+  private follow(client: SupabaseClient): SupabaseClient {
+    client.auth.onAuthStateChange((event, session) => {
+      if (event === 'TOKEN_REFRESHED' && session) this.adopt(client, session);
+    });
+    void client.auth.startAutoRefresh();
+    return client;
+  }
+
+  /** Takes over what a client renewed, unless its sign-in has ended. */
+  private adopt(client: SupabaseClient, session: Session): Session | null {
+    if (client !== this.supabase) return null;
+    const isNew = session.access_token !== this.session?.access_token;
+    this.session = session;
+    if (isNew) {
+      try {
+        this.store.persistSession(toStored(session));
+      } catch (error) {
+        // The old refresh token is spent: the new session has to serve at least for this run.
+        console.error('Failed to save the renewed session:', messageOf(error));
+      }
+      this.tokenRefreshed.tell(session.access_token);
+    }
+    this.settleRestore(session);
+    return session;
+  }
+
+  private async restore(): Promise<Session | null> {
+    const client = this.supabase;
+    try {
+      const stored = this.store.getStoredSession();
+      if (!stored) return null;
+      const reply = await (isExpired(stored) ? renew : resume)(client, stored).catch(asReply);
+      if (client !== this.supabase) return null;
+      if (reply.session) return this.adopt(client, reply.session);
+      if (reply.error && isRejection(reply.error)) {
+        console.error('Session restore auth error:', reply.error.message);
+        this.store.clearStoredSession();
+        this.settleRestore(null);
+      } else {
+        console.error('Failed to restore session (will retry):', reply.error?.message);
+        this.retryLater();
+      }
+      return null;
+    } finally {
+      if (client === this.supabase) this.restoring = null;
+    }
+  }
+
+  private retryLater(): void {
+    this.heldUp = true;
+    clearTimeout(this.retryTimer);
+    this.retryTimer = setTimeout(() => void this.ensureFreshToken(), this.retryMs);
+    this.retryTimer.unref();
+  }
+
+  private settleRestore(session: Session | null): void {
+    if (!this.heldUp) return;
+    this.heldUp = false;
+    this.restored.tell(session);
+  }
+
+  /** Never fails: nothing on any failure, and only a refusal by the service ends the sign-in. */
+  private async doRefresh(force: boolean): Promise<string | null> {
+    try {
+      if (force && this.session?.refresh_token) return await this.forceRefresh(this.session);
+      console.log('[AuthService] Refreshing session (non-force)');
+      return (await this.getSession())?.access_token ?? null;
+    } catch (error) {
+      console.error('[AuthService] Refresh unexpected error:', messageOf(error));
+      return null;
+    }
+  }
+
+  private async forceRefresh(tokens: Session): Promise<string | null> {
+    console.log('[AuthService] Forcing refresh via refresh_token');
+    const client = this.supabase;
+    const { session, error } = await renew(client, tokens);
+    if (client !== this.supabase) return null;
+    if (session) return this.adopt(client, session)?.access_token ?? null;
+    if (error && !isRejection(error)) throw error;
+    if (error) {
+      console.error('[AuthService] Forced refresh rejected:', error.message);
+      this.session = null;
+      this.store.clearStoredSession();
+    } else {
+      console.error('[AuthService] Forced refresh returned no session');
+    }
+    this.authFailed.tell();
+    return null;
+  }
+
+  private startPeriodicRefresh(): void {
+    this.stopPeriodicRefresh();
+    this.refreshInterval = setInterval(() => {
+      if (this.session) void this.ensureFreshToken();
+    }, KEEP_WARM_MS);
+    this.refreshInterval.unref();
+  }
+
+  private stopPeriodicRefresh(): void {
+    clearInterval(this.refreshInterval);
+  }
+}
+
+function isExpired({ expires_at }: { expires_at?: number }): boolean {
+  return !expires_at || Date.now() / 1000 > expires_at - SESSION_EXPIRY_BUFFER;
+}
+
+function toStored({ access_token, refresh_token, expires_at = 0 }: Session) {
+  return { access_token, refresh_token, expires_at };
+}
+
+function asReply(error: unknown): SessionReply {
+  return { session: null, error: error as SessionReply['error'] };
+}

@@ -1,0 +1,79 @@
+import {
+  type AuthError,
+  createClient,
+  isAuthApiError,
+  isAuthSessionMissingError,
+  type Session,
+  type SupabaseClient,
+} from '@supabase/supabase-js';
+import { WebSocket } from 'ws';
+
+const REQUEST_LIMIT_MS = 15_000;
+
+/**
+ * A client for one sign-in. It keeps its session in memory only, and renews it by itself once
+ * `startAutoRefresh` was called. With "pkce", what comes back from the browser is worth nothing
+ * to anyone but the client that asked for it.
+ */
+export function connect(
+  url: string,
+  anonKey: string,
+  flowType: 'implicit' | 'pkce' = 'implicit',
+): SupabaseClient {
+  return createClient(url, anonKey, {
+    auth: {
+      persistSession: false,
+      autoRefreshToken: false,
+      detectSessionInUrl: false,
+      flowType,
+    },
+    // Never used here, but the client refuses to be made where the runtime has no WebSocket.
+    realtime: { transport: WebSocket as never },
+    global: { fetch: fetchWithLimit },
+  });
+}
+
+/** A network that swallows requests must not hold a sign-in for minutes. */
+function fetchWithLimit(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const limit = AbortSignal.timeout(REQUEST_LIMIT_MS);
+  const signal = init?.signal ? AbortSignal.any([init.signal, limit]) : limit;
+  return fetch(input, { ...init, signal });
+}
+
+/** Whether the service itself turned the tokens down, not the network, a limit or a breakdown. */
+export function isRejection(error: AuthError): boolean {
+  if (isAuthSessionMissingError(error) || error.name === 'AuthInvalidJwtError') return true;
+  const status = error.status ?? 0;
+  return isAuthApiError(error) && status >= 400 && status < 500 && status !== 408 && status !== 429;
+}
+
+export interface SessionReply {
+  session: Session | null;
+  error: AuthError | null;
+}
+
+/** Takes up a sign-in whose tokens are still good. */
+export async function resume(
+  client: SupabaseClient,
+  tokens: { access_token: string; refresh_token: string },
+): Promise<SessionReply> {
+  const { data, error } = await client.auth.setSession(tokens);
+  return { session: data.session, error };
+}
+
+/** Gets new tokens with one request, whatever the client has been doing by itself. */
+export async function renew(
+  client: SupabaseClient,
+  tokens: { access_token: string; refresh_token: string },
+): Promise<SessionReply> {
+  // Near its end the client renews the session it holds before it answers. Asking for a refresh
+  // then would spend the refresh token a second time, which the service takes for a theft.
+  const held = await client.auth.getSession();
+  const session = held.data.session;
+  if (held.error) return { session: null, error: held.error };
+  if (session && session.access_token !== tokens.access_token) return { session, error: null };
+  const { data, error } = await client.auth.refreshSession(
+    session ? undefined : { refresh_token: tokens.refresh_token },
+  );
+  return { session: data.session, error };
+}

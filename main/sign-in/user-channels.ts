@@ -1,0 +1,129 @@
+import type { Done } from '../../bridge/results';
+import type { UserProfile } from '../../bridge/user';
+import { applyOnboardingPrefsToSoul } from '../agent/persona-files';
+import { getAgentWorkspaceDir } from '../agent/state-dir';
+import { getApiClient } from '../backend/api-client';
+import { handle } from '../shell/channels';
+import { messageOf } from '../shell/message-of';
+import { getAuthService } from './auth-service';
+import { saveOnboardingData, updateOnboardingPrefs } from './onboarding';
+import { loadOwnPrefs } from './onboarding-prefs';
+import { inTurn, readProfile, readStoredProfile } from './user-profile';
+
+const TABS = ['skills', 'accounts', 'geo', 'meetings', 'routines', 'campaigns'];
+const NO_SERVICE = 'Auth service not initialized';
+
+export function registerUserChannels(): void {
+  handle('user:getProfile', async () => {
+    const failure = (error: string) => ({ success: false, profile: null, error }) as const;
+    try {
+      const auth = getAuthService();
+      if (!auth) return failure(NO_SERVICE);
+      const user = await auth.getUser();
+      if (!user?.id) return failure('Not authenticated');
+      const read = await readProfile(auth, user.id);
+      if (read.profile) return { success: true, profile: read.profile };
+      console.error('[UserIPC] getProfile Supabase error:', read.error);
+      return { ...failure(read.error), notFound: read.notFound };
+    } catch (error) {
+      console.error('[UserIPC] getProfile error:', messageOf(error));
+      return failure(messageOf(error));
+    }
+  });
+
+  handle('user:updateProfile', (data) =>
+    answer('updateProfile', async () => {
+      const auth = getAuthService();
+      if (!auth) throw new Refusal(NO_SERVICE);
+      return auth.upsertUserProfile(changeable(data));
+    }),
+  );
+
+  handle('user:setTabSeen', (tab) =>
+    answer('setTabSeen', async () => {
+      const auth = getAuthService();
+      if (!auth) throw new Refusal(NO_SERVICE);
+      if (!TABS.includes(tab)) throw new Refusal(`Invalid tab: ${tab}`);
+      const user = await auth.getUser();
+      if (!user?.id) throw new Refusal('Not authenticated');
+      return inTurn(async () => {
+        const stored = (await readStoredProfile(auth, user.id))?.onboarding_data;
+        const tabs_seen = { ...stored?.tabs_seen, [tab]: true };
+        return auth.upsertUserProfile({ onboarding_data: { ...stored, tabs_seen } });
+      });
+    }),
+  );
+
+  handle('user:saveOnboardingData', saveOnboardingData);
+
+  handle('user:updateOnboardingPrefs', (patch) =>
+    answer('updateOnboardingPrefs', async () => {
+      await updateOnboardingPrefs(patch);
+      return { success: true };
+    }),
+  );
+
+  handle('user:getOnboardingPrefs', async () => {
+    try {
+      const user = await getAuthService()?.getUser();
+      return { success: true, prefs: loadOwnPrefs(user?.id) };
+    } catch (error) {
+      console.error('[UserIPC] getOnboardingPrefs error:', messageOf(error));
+      return { success: false, prefs: null, error: messageOf(error) };
+    }
+  });
+
+  handle('user:applyOnboardingPrefs', () =>
+    answer('applyOnboardingPrefs', async () => {
+      const user = await getAuthService()?.getUser();
+      const prefs = loadOwnPrefs(user?.id);
+      if (!prefs) throw new Refusal('No onboarding-prefs.json found');
+      applyOnboardingPrefsToSoul(getAgentWorkspaceDir(), prefs);
+      console.log('[UserIPC] SOUL.md re-applied from onboarding prefs');
+      return { success: true };
+    }),
+  );
+
+  handle('user:getIcpProfiles', async () => {
+    try {
+      const client = getApiClient();
+      if (!client) return { success: false, profiles: [], error: 'API client not initialized' };
+      const { icp_profiles } = await client.getUserProfileComplete();
+      return { success: true, profiles: icp_profiles ?? [] };
+    } catch (error) {
+      console.error('[UserIPC] getIcpProfiles error:', messageOf(error));
+      return { success: false, profiles: [], error: messageOf(error) };
+    }
+  });
+}
+
+/** An expected refusal: it is answered, but is no matter for the log. */
+class Refusal extends Error {}
+
+async function answer(channel: string, work: () => Promise<Done>): Promise<Done> {
+  try {
+    return await work();
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error(`[UserIPC] ${channel} error:`, messageOf(error));
+    return { success: false, error: messageOf(error) };
+  }
+}
+
+/** The few columns that the page may change by itself, each with a value that fits. */
+export function changeable(data: Partial<UserProfile>): Partial<UserProfile> {
+  const isTime = (value: unknown) =>
+    value === null || (typeof value === 'string' && !Number.isNaN(Date.parse(value)));
+  const isName = (value: unknown) =>
+    value === null || (typeof value === 'string' && value.length <= 255);
+  const columns: Partial<Record<keyof UserProfile, (value: unknown) => boolean>> = {
+    demo_tour_completed_at: isTime,
+    terms_accepted_at: isTime,
+    permissions_setup_completed_at: isTime,
+    display_name: isName,
+  };
+  return Object.fromEntries(
+    Object.entries(columns)
+      .filter(([column, fits]) => fits(data[column as keyof UserProfile]))
+      .map(([column]) => [column, data[column as keyof UserProfile]]),
+  );
+}

@@ -1,1 +1,2 @@
-export { SignedInApp } from './signed-in-app';
+export { initializeStorage } from './core';
+export { SignedInApp, type SignedInAppProps } from './signed-in-app';

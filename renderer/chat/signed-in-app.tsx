@@ -1,12 +1,12 @@
 import type { AuthUser } from '../../bridge/sign-in';
 
-export function SignedInApp({ user, onLogout }: { user: AuthUser; onLogout: () => void }) {
-  return (
-    <main style={{ padding: 64 }}>
-      <p>Signed in as {user.email}</p>
-      <button type="button" onClick={() => window.api.auth.logout().then(onLogout)}>
-        Sign out
-      </button>
-    </main>
-  );
+export interface SignedInAppProps {
+  user: AuthUser;
+  /** Called once the user has signed out. */
+  onLogout: () => void;
+}
+
+/** Everything a signed-in user sees. */
+export function SignedInApp({ user }: SignedInAppProps) {
+  return <main>{user.email}</main>;
 }

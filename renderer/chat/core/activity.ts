@@ -1,0 +1,122 @@
+import type { JobProgress } from './job-progress';
+import { Observable } from './observable';
+import type { Clock } from './surroundings';
+
+const REPLY_DUE_MS = 60_000;
+const OVERLOADED = 'all models failed (response timeout) rate_limit cooldown';
+
+export interface PendingSend {
+  readonly taskId: string;
+  isOverdue: boolean;
+  /** The main process has the message; from here on only a reply can end the wait. */
+  isTaken: boolean;
+  /** The user changed their mind before the message was taken. */
+  isStopped: boolean;
+  end: () => void;
+}
+
+/**
+ * Which conversations are at work. Nothing is marked as busy: it follows from the runs that the
+ * main process reports, the messages on their way to one, and the jobs that a run has started.
+ */
+export class Activity {
+  readonly working = new Observable<ReadonlySet<string>>(new Set());
+  private running = new Set<string>();
+  private readonly sends = new Set<PendingSend>();
+
+  constructor(
+    private readonly jobs: JobProgress,
+    private readonly clock: Clock,
+    private readonly tell: {
+      /** Nothing runs for a conversation any more. */
+      onIdle: (taskId: string) => void;
+      /** A message was sent, and no reply will come. */
+      onNoReply: (taskId: string, reason: string) => void;
+    },
+  ) {}
+
+  listen(): () => void {
+    const end = this.jobs.jobs.subscribe(() => this.derive());
+    return () => {
+      end();
+      for (const send of [...this.sends]) send.end();
+    };
+  }
+
+  setRunning(taskIds: readonly string[]): void {
+    const before = this.running;
+    this.running = new Set(taskIds);
+    for (const taskId of before) if (!this.running.has(taskId)) this.tell.onIdle(taskId);
+    this.checkReplies();
+    this.derive();
+  }
+
+  /** The link to the agent broke. What runs on all the same will be heard again. */
+  connectionLost(): void {
+    this.setRunning([]);
+    for (const send of [...this.sends]) {
+      if (!send.isTaken) continue;
+      send.end();
+      this.tell.onNoReply(send.taskId, 'network');
+    }
+  }
+
+  /** A message sets out: from now on its conversation is at work, until a reply or `end`. */
+  sendBegins(taskId: string): PendingSend {
+    const cancel = this.clock.after(REPLY_DUE_MS, () => {
+      send.isOverdue = true;
+      this.checkReplies();
+    });
+    const send: PendingSend = {
+      taskId,
+      isOverdue: false,
+      isTaken: false,
+      isStopped: false,
+      end: () => {
+        cancel();
+        if (this.sends.delete(send)) this.derive();
+      },
+    };
+    this.sends.add(send);
+    this.derive();
+    return send;
+  }
+
+  /** The agent of a conversation was heard; `isWriting` when more of the same run will come. */
+  heard(taskId: string, isWriting: boolean): void {
+    if (isWriting) this.running.add(taskId);
+    for (const send of this.sendsOf(taskId)) send.end();
+    this.derive();
+  }
+
+  /** The user stopped a conversation. If its run goes on all the same, it will be heard again. */
+  stop(taskId: string): void {
+    this.running.delete(taskId);
+    for (const send of this.sendsOf(taskId)) {
+      send.isStopped = true;
+      send.end();
+    }
+    this.jobs.stop(taskId);
+    this.derive();
+  }
+
+  private sendsOf(taskId: string): PendingSend[] {
+    return [...this.sends].filter((send) => send.taskId === taskId);
+  }
+
+  private checkReplies(): void {
+    for (const send of [...this.sends]) {
+      if (!send.isOverdue || this.running.has(send.taskId)) continue;
+      send.end();
+      this.tell.onNoReply(send.taskId, OVERLOADED);
+    }
+  }
+
+  private derive(): void {
+    const sending = [...this.sends].map(({ taskId }) => taskId);
+    const next = new Set([...this.running, ...sending, ...this.jobs.atWork()]);
+    const { value } = this.working;
+    const isSame = next.size === value.size && [...next].every((taskId) => value.has(taskId));
+    if (!isSame) this.working.set(next);
+  }
+}

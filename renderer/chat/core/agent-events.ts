@@ -1,0 +1,132 @@
+import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
+import { filterExtensionReferences } from './agent-text';
+import type { Conversations } from './conversations';
+import { runMessage, withAgentText, withToolCall } from './run-messages';
+import type { Clock } from './surroundings';
+import { describeToolCall } from './tool-description';
+import type { Transcripts } from './transcripts';
+import type { ChatMessage } from './types';
+
+const REMEMBER_ENDED_MS = 10_000;
+const SAME_CALL_MS = 5_000;
+const HOLD_CALLS_MS = 60_000;
+
+/** Folds what the agent sends into the transcript of the conversation it belongs to. */
+export class AgentEvents {
+  /** Runs that just ended, and whether the agent itself said so or the user stopped them. */
+  private readonly ended = new Map<string, 'finished' | 'stopped'>();
+  private readonly taskOfRun = new Map<string, string>();
+  /** Tool calls of runs that have not yet shown which conversation they belong to. */
+  private readonly held = new Map<string, ToolCallEvent[]>();
+  private readonly recentCalls = new Set<string>();
+
+  constructor(
+    private readonly conversations: Conversations,
+    private readonly transcripts: Transcripts,
+    private readonly clock: Clock,
+    /** Told of every sign of life of a conversation's agent. */
+    private readonly onHeard: (taskId: string, isWriting: boolean) => void,
+  ) {}
+
+  readonly onMessage = (event: AgentMessageEvent): void => {
+    const { sessionKey, runId, type } = event;
+    if (!sessionKey) {
+      console.warn('[AppContext] Dropping message without sessionKey', type, runId);
+      return;
+    }
+    // Another user's, or of a conversation that was deleted.
+    if (!this.conversations.find(sessionKey)) return;
+    const isOver = type !== 'progress';
+    if (runId && this.isPast(runId, isOver)) return;
+
+    if (runId) this.belongs(runId, sessionKey);
+    const text = filterExtensionReferences(event.content);
+    this.write(sessionKey, (messages) => withAgentText(messages, event, text, this.clock.now()));
+    if (isOver && runId) this.end(runId, 'finished');
+    if (isOver) this.transcripts.save(sessionKey);
+    this.onHeard(sessionKey, !isOver);
+  };
+
+  readonly onToolCall = (event: ToolCallEvent): void => {
+    const { runId, sessionKey } = event;
+    if (!runId || this.ended.has(runId)) return;
+    if (sessionKey && this.conversations.find(sessionKey)) this.belongs(runId, sessionKey);
+    const taskId = this.taskOfRun.get(runId);
+    if (!taskId) {
+      this.hold(event);
+      return;
+    }
+    const text = runMessage(this.transcripts.of(taskId).value, runId)?.content ?? '';
+    const description = describeToolCall(event, text);
+    if (this.isRepeated(`${runId} ${description}`)) return;
+    this.write(taskId, (messages) => withToolCall(messages, event, description, this.clock.now()));
+    this.onHeard(taskId, false);
+  };
+
+  /**
+   * The user stopped a conversation: what its runs still had under way counts no more. The
+   * returned function takes that back, for when stopping failed.
+   */
+  stop(taskId: string): () => void {
+    const runs = [...this.taskOfRun].filter(([, id]) => id === taskId).map(([runId]) => runId);
+    for (const runId of runs) this.end(runId, 'stopped');
+    return () => {
+      for (const runId of runs) {
+        if (this.ended.get(runId) !== 'stopped') continue;
+        this.ended.delete(runId);
+        this.taskOfRun.set(runId, taskId);
+      }
+    };
+  }
+
+  private write(
+    taskId: string,
+    change: (messages: readonly ChatMessage[]) => readonly ChatMessage[],
+  ) {
+    const before = this.transcripts.of(taskId).value.length;
+    this.transcripts.change(taskId, change);
+    const added = this.transcripts.of(taskId).value.length - before;
+    if (added > 0 || this.conversations.isOutOfSight(taskId)) {
+      this.conversations.countMessages(taskId, added);
+    }
+  }
+
+  /** A stopped run may still deliver its last word; a finished one has nothing more to say. */
+  private isPast(runId: string, isOver: boolean): boolean {
+    const ended = this.ended.get(runId);
+    return ended === 'finished' || (ended === 'stopped' && !isOver);
+  }
+
+  private end(runId: string, how: 'finished' | 'stopped'): void {
+    this.taskOfRun.delete(runId);
+    this.held.delete(runId);
+    this.ended.set(runId, how);
+    this.clock.after(REMEMBER_ENDED_MS, () => this.ended.delete(runId));
+  }
+
+  private belongs(runId: string, taskId: string): void {
+    if (this.taskOfRun.has(runId)) return;
+    this.taskOfRun.set(runId, taskId);
+    const calls = this.held.get(runId) ?? [];
+    this.held.delete(runId);
+    for (const call of calls) this.onToolCall(call);
+  }
+
+  private hold(event: ToolCallEvent): void {
+    const calls = this.held.get(event.runId);
+    if (calls) {
+      calls.push(event);
+      return;
+    }
+    this.held.set(event.runId, [event]);
+    this.clock.after(HOLD_CALLS_MS, () => this.held.delete(event.runId));
+  }
+
+  /** The gateway reports many calls twice. */
+  private isRepeated(call: string): boolean {
+    if (this.recentCalls.has(call)) return true;
+    this.recentCalls.add(call);
+    this.clock.after(SAME_CALL_MS, () => this.recentCalls.delete(call));
+    return false;
+  }
+}

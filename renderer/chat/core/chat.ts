@@ -1,0 +1,146 @@
+import { Activity } from './activity';
+import { AgentEvents } from './agent-events';
+import { Composer } from './composer';
+import { Connection } from './connection';
+import { Conversations } from './conversations';
+import { JobProgress } from './job-progress';
+import { createStatusMessage, createUserMessage, endUnfinished } from './messages';
+import { Sending } from './sending';
+import { Setup } from './setup';
+import { isStopIntent } from './stop-intent';
+import { ConversationStorage } from './storage';
+import type { Surroundings } from './surroundings';
+import { Transcripts } from './transcripts';
+import { onWakeUp } from './wake-up';
+
+const STORAGE_FULL =
+  'There is no room left on this computer to keep your conversations. Copy what you need from new messages: they may be gone after you quit.';
+
+/** All that a signed-in user's conversations need, wired together. */
+export class Chat {
+  readonly conversations: Conversations;
+  readonly transcripts: Transcripts;
+  readonly activity: Activity;
+  readonly jobs: JobProgress;
+  readonly connection: Connection;
+  readonly setup: Setup;
+  readonly composer: Composer;
+
+  private readonly agentEvents: AgentEvents;
+  private readonly sending: Sending;
+  private isStorageFull = false;
+
+  constructor(
+    readonly userId: string,
+    readonly surroundings: Surroundings,
+  ) {
+    const { api, storage, clock } = surroundings;
+    const stored = new ConversationStorage(storage, userId, () =>
+      // Not at once: the notice is a message too, and this may be the very first save.
+      clock.after(0, () => this.tellStorageFull()),
+    );
+    this.transcripts = new Transcripts(stored, clock);
+    this.conversations = new Conversations(stored, this.transcripts, clock);
+    this.jobs = new JobProgress(this.conversations, clock);
+    this.activity = new Activity(this.jobs, clock, {
+      onIdle: (taskId) => this.endUnfinished(taskId),
+      onNoReply: (taskId, reason) => this.sending.tellError(taskId, reason),
+    });
+    this.agentEvents = new AgentEvents(
+      this.conversations,
+      this.transcripts,
+      clock,
+      (taskId, isWriting) => this.activity.heard(taskId, isWriting),
+    );
+    this.sending = new Sending(api, this.conversations, this.transcripts, this.activity, clock);
+    this.connection = new Connection(api, clock);
+    this.setup = new Setup(api, storage);
+    this.composer = new Composer(this);
+  }
+
+  /** Brings everything to life until the returned function is called. */
+  start(): () => void {
+    const { api, clock, page } = this.surroundings;
+    if (!this.conversations.activeTaskId.value) this.conversations.createTask();
+    const save = () => this.transcripts.saveAll();
+    const ends = [
+      api.onMessage(this.agentEvents.onMessage),
+      api.onToolCall(this.agentEvents.onToolCall),
+      api.onTaskRunningState(({ runningTaskIds }) => this.activity.setRunning(runningTaskIds)),
+      this.jobs.listen(api),
+      this.activity.listen(),
+      this.composer.listen(),
+      this.connection.status.subscribe(() => this.followConnection()),
+      this.connection.listen(),
+      onWakeUp(page, clock, () => void this.connection.reconnect()),
+      page.on('hidden', save),
+      page.on('leaving', save),
+    ];
+    return () => {
+      for (const end of ends) end();
+      save();
+    };
+  }
+
+  /**
+   * Sends a text in the open conversation, or stops its agent when that is at work and the text
+   * asks for it. Resolves false when the text was refused; the transcript then says why.
+   */
+  readonly send = async (text: string): Promise<boolean> => {
+    const taskId = this.conversations.activeTaskId.value;
+    if (!taskId || !text.trim()) return false;
+    if (isStopIntent(text) && this.activity.working.value.has(taskId)) {
+      this.transcripts.add(taskId, createUserMessage(text, this.surroundings.clock.now()));
+      await this.stop(taskId);
+      return true;
+    }
+    return this.sending.send(taskId, text);
+  };
+
+  /** Stops the agent in a conversation, the open one unless told otherwise. */
+  readonly stop = async (taskId = this.conversations.activeTaskId.value): Promise<void> => {
+    if (!taskId) return;
+    const letGoOn = this.agentEvents.stop(taskId);
+    this.activity.stop(taskId);
+    this.endUnfinished(taskId);
+    try {
+      const result = await this.surroundings.api.abortAgent(taskId);
+      if (!result.success) throw new Error(result.error);
+    } catch (error) {
+      console.error('[App] The agent could not be stopped:', error);
+      letGoOn();
+    }
+  };
+
+  async signOut(): Promise<void> {
+    await this.surroundings.api.auth.logout();
+    await this.connection.disconnect();
+  }
+
+  private endUnfinished(taskId: string): void {
+    if (this.conversations.find(taskId)) this.transcripts.change(taskId, endUnfinished);
+  }
+
+  private followConnection(): void {
+    const { status } = this.connection;
+    if (status.value === 'retrying') this.activity.connectionLost();
+    if (status.value !== 'connected') return;
+    void this.setup.readProfile();
+    const taskId = this.conversations.activeTaskId.value;
+    if (!taskId) return;
+    // Nothing but complaints from the time without a connection.
+    this.transcripts.change(taskId, (messages) =>
+      messages.length > 0 && messages.every(({ type }) => type === 'status') ? [] : messages,
+    );
+  }
+
+  private tellStorageFull(): void {
+    const taskId = this.conversations.activeTaskId.value;
+    if (this.isStorageFull || !taskId) return;
+    this.isStorageFull = true;
+    this.transcripts.add(
+      taskId,
+      createStatusMessage(STORAGE_FULL, 'error', this.surroundings.clock.now()),
+    );
+  }
+}

@@ -1,0 +1,50 @@
+import type { Chat } from './chat';
+import { Observable } from './observable';
+import { isStopIntent } from './stop-intent';
+
+const SEND_GAP_MS = 500;
+
+/** The text being written. It stays when the user looks at another conversation. */
+export class Composer {
+  readonly text = new Observable('');
+  private lastSentAt = Number.NEGATIVE_INFINITY;
+  /** Texts that could not be sent, for the conversations they were meant for. */
+  private readonly refused = new Map<string, string>();
+
+  constructor(private readonly chat: Chat) {}
+
+  listen(): () => void {
+    return this.chat.conversations.activeTaskId.subscribe(() => this.takeBack());
+  }
+
+  readonly setText = (text: string): void => this.text.set(text);
+
+  /** Sends what is written, unless this is not the moment. Answers whether it went off. */
+  readonly submit = (): boolean => {
+    const text = this.text.value.trim();
+    const taskId = this.chat.conversations.activeTaskId.value;
+    const now = this.chat.surroundings.clock.now();
+    if (!text || !taskId || this.chat.connection.status.value !== 'connected') return false;
+    if (this.chat.activity.working.value.has(taskId) && !isStopIntent(text)) return false;
+    // A second press of the key was meant for the same message.
+    if (now - this.lastSentAt < SEND_GAP_MS) return false;
+
+    this.lastSentAt = now;
+    this.text.set('');
+    void this.chat.send(text).then((isSent) => {
+      if (isSent) return;
+      this.refused.set(taskId, text);
+      this.takeBack();
+    });
+    return true;
+  };
+
+  /** Gives a refused text back where it was written, before whatever stands there by now. */
+  private takeBack(): void {
+    const taskId = this.chat.conversations.activeTaskId.value;
+    const text = taskId && this.refused.get(taskId);
+    if (!text) return;
+    this.refused.delete(taskId);
+    this.text.set([text, this.text.value].filter(Boolean).join('\n\n'));
+  }
+}

@@ -1,0 +1,127 @@
+import type { BridgeApi } from '../../../bridge';
+import { formatFriendlyError } from './friendly-errors';
+import { Observable } from './observable';
+import type { Clock } from './surroundings';
+import type { ConnectionStatus } from './types';
+
+const RECONNECT_TRIES = 5;
+const GATEWAY_DOWN = 'Connection failed: Gateway service is not running. Try restarting the app.';
+
+/**
+ * The link to the agent. The first connection is tried for as long as it takes; one that drops
+ * later is tried a few times, and then waits for the user's `connect`.
+ */
+export class Connection {
+  readonly status = new Observable<ConnectionStatus>('disconnected');
+  /** What to tell the user about a connection that could not be had. */
+  readonly error = new Observable<string | undefined>(undefined);
+  /** Turns true with the first connection and stays so. */
+  readonly wasConnected = new Observable(false);
+
+  /** The latest attempt; whatever an earlier one still answers is of no interest. */
+  private current = {};
+  private cancelRetry = () => {};
+
+  constructor(
+    private readonly api: BridgeApi,
+    private readonly clock: Clock,
+  ) {}
+
+  listen(): () => void {
+    const end = this.api.onStatusChange(({ connected }) => {
+      if (connected) this.succeed();
+      else if (this.status.value === 'connected') this.retryAfter(0);
+    });
+    void this.reconnect();
+    return () => {
+      end();
+      this.abandon();
+    };
+  }
+
+  /** The user's wish to connect: one try, and an answer. */
+  async connect(): Promise<void> {
+    if (!this.wasConnected.value) return this.reconnect();
+    const failure = await this.begin();
+    if (failure) this.giveUp(failure);
+  }
+
+  /** Tries now, and keeps trying: the network or the machine has just come back. */
+  async reconnect(): Promise<void> {
+    if (this.status.value === 'connected') return;
+    const failure = await this.begin();
+    if (failure) this.retryAfter(0, failure);
+  }
+
+  async disconnect(): Promise<void> {
+    this.abandon();
+    await this.api.disconnect();
+    this.status.set('disconnected');
+  }
+
+  dismissError(): void {
+    this.error.set(undefined);
+  }
+
+  private begin(): Promise<string | undefined> {
+    this.abandon();
+    this.status.set('connecting');
+    return this.attempt();
+  }
+
+  /** Schedules the next try after `failures` of them in a row. */
+  private retryAfter(failures: number, reason = 'Connection failed'): void {
+    const delay = this.delayAfter(failures);
+    if (delay === undefined) return this.giveUp(reason);
+    this.status.set('retrying');
+    console.log(`[Connection] Retry #${failures + 1} in ${Math.round(delay)}ms: ${reason}`);
+    this.cancelRetry = this.clock.after(delay, async () => {
+      const failure = await this.attempt();
+      if (failure) this.retryAfter(failures + 1, failure);
+    });
+  }
+
+  private delayAfter(failures: number): number | undefined {
+    if (!this.wasConnected.value) {
+      return Math.min(500 * 2 ** failures + Math.random() * 500, 30_000);
+    }
+    return failures < RECONNECT_TRIES ? Math.min(2_000 * 1.5 ** failures, 15_000) : undefined;
+  }
+
+  /** Answers why it failed; nothing when it succeeded or was overtaken by another attempt. */
+  private async attempt(): Promise<string | undefined> {
+    const mine = {};
+    this.current = mine;
+    const failure = await this.ask();
+    if (this.current !== mine) return undefined;
+    if (!failure) this.succeed();
+    return failure;
+  }
+
+  private async ask(): Promise<string | undefined> {
+    try {
+      if (!(await this.api.isGatewayReady())) return GATEWAY_DOWN;
+      const result = await this.api.connect();
+      return result.success ? undefined : result.error || 'Connection failed';
+    } catch (error) {
+      return error instanceof Error ? error.message : String(error);
+    }
+  }
+
+  private succeed(): void {
+    this.abandon();
+    this.error.set(undefined);
+    this.wasConnected.set(true);
+    this.status.set('connected');
+  }
+
+  private giveUp(reason: string): void {
+    this.error.set(formatFriendlyError(reason));
+    this.status.set('error');
+  }
+
+  private abandon(): void {
+    this.current = {};
+    this.cancelRetry();
+  }
+}

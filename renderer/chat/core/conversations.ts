@@ -1,0 +1,101 @@
+import { Observable } from './observable';
+import type { ConversationStorage } from './storage';
+import type { Clock } from './surroundings';
+import type { Transcripts } from './transcripts';
+import type { ConversationTask } from './types';
+
+export const DEFAULT_TASK_NAME = 'New conversation';
+
+/** The user's conversations in order of creation, and which one is open. */
+export class Conversations {
+  readonly tasks: Observable<readonly ConversationTask[]>;
+  readonly activeTaskId = new Observable<string | undefined>(undefined);
+
+  constructor(
+    private readonly storage: ConversationStorage,
+    private readonly transcripts: Transcripts,
+    private readonly clock: Clock,
+  ) {
+    this.tasks = new Observable<readonly ConversationTask[]>(storage.loadTasks());
+  }
+
+  find(taskId: string): ConversationTask | undefined {
+    return this.tasks.value.find(({ id }) => id === taskId);
+  }
+
+  /** Opens a fresh conversation: the last one, if nobody has said anything in it yet. */
+  createTask(): ConversationTask {
+    const last = this.tasks.value.at(-1);
+    if (last?.messageCount === 0 && this.transcripts.of(last.id).value.length === 0) {
+      this.activeTaskId.set(last.id);
+      return last;
+    }
+    const now = this.now();
+    const task: ConversationTask = {
+      id: crypto.randomUUID(),
+      name: DEFAULT_TASK_NAME,
+      status: 'active',
+      createdAt: now,
+      updatedAt: now,
+      messageCount: 0,
+      hasUnread: false,
+    };
+    this.setTasks([...this.tasks.value, task]);
+    this.activeTaskId.set(task.id);
+    return task;
+  }
+
+  switchTask(taskId: string): void {
+    if (taskId === this.activeTaskId.value || !this.find(taskId)) return;
+    this.activeTaskId.set(taskId);
+    this.updateTask(taskId, { hasUnread: false });
+  }
+
+  renameTask(taskId: string, name: string): void {
+    this.updateTask(taskId, { name });
+  }
+
+  deleteTask(taskId: string): void {
+    this.setTasks(this.tasks.value.filter(({ id }) => id !== taskId));
+    if (taskId === this.activeTaskId.value) {
+      const next = this.tasks.value[0];
+      this.activeTaskId.set(next?.id);
+      if (next) this.updateTask(next.id, { hasUnread: false });
+    }
+    this.transcripts.drop(taskId);
+  }
+
+  updateTask(taskId: string, updates: Partial<Omit<ConversationTask, 'id'>>): void {
+    if (!this.find(taskId)) return;
+    this.setTasks(
+      this.tasks.value.map((task) =>
+        task.id === taskId ? { ...task, ...updates, updatedAt: this.now() } : task,
+      ),
+    );
+  }
+
+  /** Whether news of a conversation has yet to be marked as unread. */
+  isOutOfSight(taskId: string): boolean {
+    return taskId !== this.activeTaskId.value && this.find(taskId)?.hasUnread === false;
+  }
+
+  /** Notes that `count` messages more were said in a conversation. */
+  countMessages(taskId: string, count: number): void {
+    const task = this.find(taskId);
+    if (!task) return;
+    this.updateTask(taskId, {
+      messageCount: task.messageCount + count,
+      lastMessageAt: this.now(),
+      hasUnread: task.hasUnread || taskId !== this.activeTaskId.value,
+    });
+  }
+
+  private setTasks(tasks: readonly ConversationTask[]): void {
+    this.tasks.set(tasks);
+    this.storage.saveTasks(tasks);
+  }
+
+  private now(): string {
+    return new Date(this.clock.now()).toISOString();
+  }
+}

@@ -1,0 +1,138 @@
+export interface FriendlyError {
+  title: string;
+  message: string;
+  suggestion: string;
+}
+
+/** The first pattern that a technical text matches decides what the user reads. */
+const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
+  [
+    /invalid_proxy_secret|missing_authorization.*proxy/i,
+    {
+      title: 'Quick Restart Needed',
+      message: 'Tindral needs a quick refresh to reconnect.',
+      suggestion: 'Try restarting the app — this usually fixes it.',
+    },
+  ],
+  [
+    /all models failed.*(rate_limit|cooldown)/i,
+    {
+      title: 'Taking a Breather',
+      message: "Tindral's a bit overwhelmed right now — too many brilliant requests at once!",
+      suggestion: "Give it a minute and try again. We'll be right back.",
+    },
+  ],
+  [
+    /all models failed.*\(\d+\)/i,
+    {
+      title: 'Connection Hiccup',
+      message: "Couldn't reach Tindral's brain for a moment there.",
+      suggestion: 'Try again in a few seconds — usually sorts itself out.',
+    },
+  ],
+  [
+    /rate.?limit|too many requests|429/i,
+    {
+      title: 'Whoa, Slow Down!',
+      message: "You're moving faster than we can keep up!",
+      suggestion: 'Give it a moment and try again.',
+    },
+  ],
+  [
+    /overloaded|529|capacity/i,
+    {
+      title: 'Bit of a Traffic Jam',
+      message: "Tindral's popular today — servers are running hot.",
+      suggestion: 'Hang tight, try again in a moment.',
+    },
+  ],
+  [
+    /unauthorized|401|token.*expired|session.*expired|not authenticated/i,
+    {
+      title: 'Session Expired',
+      message: 'Looks like your session timed out.',
+      suggestion: "Quick sign-in and you're back in action.",
+    },
+  ],
+  [
+    /backend.?unavailable/i,
+    {
+      title: 'Houston, We Have a Problem',
+      message: 'Our system decided to take a coffee break.',
+      suggestion: "Hang tight — we're brewing it back up. Try again in a few minutes!",
+    },
+  ],
+  [
+    /network|econnrefused|etimedout|enotfound|fetch failed|socket hang up/i,
+    {
+      title: 'Lost Connection',
+      message: 'Tindral lost its connection for a sec.',
+      suggestion: 'Check your internet and give it another go.',
+    },
+  ],
+  [
+    /gateway.*not.*running|gateway.*unavailable/i,
+    {
+      title: 'Warming Up',
+      message: 'Tindral is still waking up.',
+      suggestion: 'Give it a moment — almost ready.',
+    },
+  ],
+  [
+    /no credentials|no api key|credentials not found/i,
+    {
+      title: 'Sign In Needed',
+      message: 'Tindral needs to know who you are first.',
+      suggestion: "Hit sign in and we'll get going.",
+    },
+  ],
+  [
+    /context.*length|token.*limit|too long/i,
+    {
+      title: 'Conversation Got Too Long',
+      message: 'This chat has gotten epic — but a bit too epic for Tindral to hold in memory.',
+      suggestion: 'Start a fresh conversation to keep things snappy.',
+    },
+  ],
+  [
+    /500|502|503|504|internal.*error|server.*error/i,
+    {
+      title: 'Something Broke',
+      message: 'Tindral hit a bump on the server side.',
+      suggestion: "Try again in a few — we're on it.",
+    },
+  ],
+];
+
+const FALLBACK: FriendlyError = {
+  title: 'Oops',
+  message: 'Something unexpected happened.',
+  suggestion: 'Try again — if it keeps up, a quick app restart usually does the trick.',
+};
+
+export function getFriendlyErrorMessage(technicalError: string): FriendlyError {
+  return ERROR_PATTERNS.find(([pattern]) => pattern.test(technicalError))?.[1] ?? FALLBACK;
+}
+
+/** One line for the user in place of a technical text. */
+export function formatFriendlyError(technicalError: string): string {
+  const { message, suggestion } = getFriendlyErrorMessage(technicalError);
+  return `${message} ${suggestion}`;
+}
+
+/** Only for texts known to be errors: "Found 500 companies" looks technical too. */
+export function isTechnicalError(text: string): boolean {
+  return ERROR_PATTERNS.some(([pattern]) => pattern.test(text));
+}
+
+const FAILURE_WORDS = /failed|error|couldn't|unable|stuck|not responding|timed out|dropped/;
+
+/** Whether the agent reports trouble with its browser. */
+export function needsBrowserHelp(text: string): boolean {
+  const said = text.toLowerCase();
+  return (
+    (FAILURE_WORDS.test(said) && /browser|extension|relay/.test(said)) ||
+    (said.includes('browser') && said.includes('drops')) ||
+    said.includes('tindral browser relay')
+  );
+}

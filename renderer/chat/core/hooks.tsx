@@ -1,0 +1,155 @@
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { Chat } from './chat';
+import type { Jobs } from './job-progress';
+import { Observable } from './observable';
+import type { SetupState } from './setup';
+import { awaitsFirstWord, shownMessages } from './shown-messages';
+import { browserSurroundings } from './surroundings';
+import type { ChatMessage, ConnectionStatus, ConversationTask } from './types';
+
+const ChatContext = createContext<Chat | null>(null);
+
+/** Holds the conversations of one user for everything inside. */
+export function AppProvider({ userId, children }: { userId: string; children: ReactNode }) {
+  // A key of its own for each user, so that nothing of one reaches the next.
+  return (
+    <UserChat key={userId} userId={userId}>
+      {children}
+    </UserChat>
+  );
+}
+
+function UserChat({ userId, children }: { userId: string; children: ReactNode }) {
+  const [chat] = useState(() => new Chat(userId, browserSurroundings()));
+  useEffect(() => chat.start(), [chat]);
+  return <ChatContext value={chat}>{children}</ChatContext>;
+}
+
+/** What can be done: send, stop, open, connect. Never causes a redraw. */
+export function useChat(): Chat {
+  const chat = useContext(ChatContext);
+  if (!chat) throw new Error('useChat must be used within AppProvider');
+  return chat;
+}
+
+export function useUserId(): string {
+  const chat = useContext(ChatContext);
+  if (!chat) throw new Error('useUserId must be used within AppProvider');
+  return chat.userId;
+}
+
+export function useTasks(): readonly ConversationTask[] {
+  return useValue(useChat().conversations.tasks);
+}
+
+export function useActiveTaskId(): string | undefined {
+  return useValue(useChat().conversations.activeTaskId);
+}
+
+/** The ids of the open conversation's messages, oldest first; the same list while they stay. */
+export function useMessageIds(): readonly string[] {
+  return useSelected(useOpenTranscript(), listIds, isSameList);
+}
+
+/** One message of the open conversation. Only its own changes redraw the caller. */
+export function useMessage(id: string): ChatMessage | undefined {
+  const find = useMemo(
+    () => (messages: readonly ChatMessage[]) =>
+      shownMessages(messages).findLast((message) => message.id === id),
+    [id],
+  );
+  return useSelected(useOpenTranscript(), find);
+}
+
+/** Whether the agent is at work in the open conversation. */
+export function useIsWorking(): boolean {
+  const taskId = useActiveTaskId();
+  const working = useRunningTasks();
+  return taskId !== undefined && working.has(taskId);
+}
+
+/** Whether it works and has not yet shown a word or an action of its reply. */
+export function useIsThinking(): boolean {
+  const isWaiting = useSelected(useOpenTranscript(), awaitsFirstWord);
+  return useIsWorking() && isWaiting;
+}
+
+/** Every conversation at work, open or not. */
+export function useRunningTasks(): ReadonlySet<string> {
+  return useValue(useChat().activity.working);
+}
+
+export const useLeadProgress = () => useJob('lead');
+export const useEnrichProgress = () => useJob('enrich');
+export const useLinkedInProgress = () => useJob('linkedIn');
+export const useCampaignsProgress = () => useJob('campaigns');
+
+export function useConnection(): { status: ConnectionStatus; error: string | undefined } {
+  const { connection } = useChat();
+  return { status: useValue(connection.status), error: useValue(connection.error) };
+}
+
+/** True from the first connection on: until then there is nothing to show but the loading screen. */
+export function useIsReady(): boolean {
+  return useValue(useChat().connection.wasConnected);
+}
+
+export function useSetup(): SetupState {
+  return useValue(useChat().setup.state);
+}
+
+/** The text in the composer. */
+export function useDraft(): string {
+  return useValue(useChat().composer.text);
+}
+
+function useOpenTranscript(): Observable<readonly ChatMessage[]> {
+  const { transcripts } = useChat();
+  const taskId = useActiveTaskId();
+  return useMemo(() => (taskId ? transcripts.of(taskId) : NO_TRANSCRIPT), [transcripts, taskId]);
+}
+
+function useJob<K extends keyof Jobs>(kind: K): Jobs[K] | null {
+  const taskId = useActiveTaskId();
+  const jobs = useValue(useChat().jobs.jobs);
+  return (taskId && jobs.get(taskId)?.[kind]) || null;
+}
+
+function useValue<T>(observable: Observable<T>): T {
+  return useSyncExternalStore(observable.subscribe, () => observable.value);
+}
+
+/** Redraws only when what `select` finds is another thing than before. */
+function useSelected<T, S>(
+  observable: Observable<T>,
+  select: (value: T) => S,
+  isSame: (before: S, now: S) => boolean = Object.is,
+): S {
+  const read = useMemo(() => {
+    let last: { found: S } | undefined;
+    return () => {
+      const found = select(observable.value);
+      if (!last || !isSame(last.found, found)) last = { found };
+      return last.found;
+    };
+  }, [observable, select, isSame]);
+  return useSyncExternalStore(observable.subscribe, read);
+}
+
+const NO_TRANSCRIPT = new Observable<readonly ChatMessage[]>([]);
+
+function listIds(messages: readonly ChatMessage[]): readonly string[] {
+  return shownMessages(messages).map(({ id }) => id);
+}
+
+function isSameList(before: readonly string[], now: readonly string[]): boolean {
+  return before.length === now.length && before.every((id, index) => id === now[index]);
+}

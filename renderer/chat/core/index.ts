@@ -1,0 +1,66 @@
+/**
+ * The conversations of the signed-in user, without a screen. Everything inside `AppProvider` may
+ * use it:
+ *
+ *   function Transcript() {
+ *     const ids = useMessageIds();          // redraws when messages come or go
+ *     return ids.map((id) => <Block key={id} id={id} />);
+ *   }
+ *   function Block({ id }: { id: string }) {
+ *     const message = useMessage(id);       // redraws when this message changes
+ *     ...
+ *   }
+ *   function Composer() {
+ *     const { composer, stop } = useChat(); // what can be done; never redraws
+ *     const text = useDraft();
+ *     const isWorking = useIsWorking();
+ *     ...
+ *     onChange={(event) => composer.setText(event.target.value)}
+ *     onKeyDown: Enter → composer.submit()  // refused texts come back into the draft
+ *     Stop → stop()
+ *   }
+ *
+ * More to do, all on `useChat()`: `send(text)` from a button or another panel;
+ * `conversations.createTask() / switchTask(id) / renameTask(id, name) / deleteTask(id)`;
+ * `connection.connect()` for the button beside `useConnection().error`, `dismissError()`;
+ * `setup.complete()` when the wizard ends; `signOut()`.
+ *
+ * Messages come ready to show: in order, without machine noise, errors in friendly words.
+ */
+
+export { DEFAULT_TASK_NAME } from './conversations';
+export { type Feedback, getFeedback, saveFeedback } from './feedback';
+export { formatFriendlyError, getFriendlyErrorMessage, needsBrowserHelp } from './friendly-errors';
+export {
+  AppProvider,
+  useActiveTaskId,
+  useCampaignsProgress,
+  useChat,
+  useConnection,
+  useDraft,
+  useEnrichProgress,
+  useIsReady,
+  useIsThinking,
+  useIsWorking,
+  useLeadProgress,
+  useLinkedInProgress,
+  useMessage,
+  useMessageIds,
+  useRunningTasks,
+  useSetup,
+  useTasks,
+  useUserId,
+} from './hooks';
+export { isStopIntent } from './stop-intent';
+export { initializeStorage } from './storage';
+export { capitalizeFirst, getToolDescription, stripMarkdown } from './tool-description';
+export type {
+  AgentMessage,
+  ChatMessage,
+  ConnectionStatus,
+  ContentSnapshot,
+  ConversationTask,
+  StatusMessage,
+  ToolCallRecord,
+  UserMessage,
+} from './types';

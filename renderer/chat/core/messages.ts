@@ -1,0 +1,28 @@
+import type { AgentMessage, ChatMessage, StatusMessage, UserMessage } from './types';
+
+export function createUserMessage(content: string, now: number): UserMessage {
+  return { id: crypto.randomUUID(), type: 'user', content, timestamp: new Date(now) };
+}
+
+export function createStatusMessage(
+  content: string,
+  statusType: string,
+  now: number,
+): StatusMessage {
+  return { id: crypto.randomUUID(), type: 'status', content, statusType, timestamp: new Date(now) };
+}
+
+/**
+ * Nothing writes to these messages any more, so none may look as if it were being written. The
+ * very same list comes back when there is nothing to end.
+ */
+export function endUnfinished(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+  if (!messages.some(isUnfinished)) return messages;
+  return messages.map((message) =>
+    isUnfinished(message) ? { ...message, status: 'result', interrupted: true } : message,
+  );
+}
+
+function isUnfinished(message: ChatMessage): message is AgentMessage {
+  return message.type === 'agent' && message.status === 'progress';
+}

@@ -1,0 +1,122 @@
+import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
+import type { AgentMessage, ChatMessage, ToolCallRecord } from './types';
+
+const MAX_TOOL_CALLS = 100;
+const CALLS_WITH_FULL_OUTPUT = 20;
+const MAX_OLD_OUTPUT_LENGTH = 1_000;
+const MIN_SNAPSHOT_LENGTH = 20;
+
+type Messages = readonly ChatMessage[];
+
+/** A run's one message has the run's id, so that whatever comes of the run finds it. */
+export function runMessage(messages: Messages, runId: string): AgentMessage | undefined {
+  const message = messages.findLast(({ id }) => id === runId);
+  return message?.type === 'agent' ? message : undefined;
+}
+
+/** Writes what the agent says into its run's message, which the first words bring into being. */
+export function withAgentText(
+  messages: Messages,
+  event: AgentMessageEvent,
+  text: string,
+  now: number,
+): Messages {
+  const known = event.runId ? runMessage(messages, event.runId) : undefined;
+  if (!known) return text.trim() ? [...messages, newAgentMessage(event, text, now)] : messages;
+
+  // An error must not wipe out what the user was reading.
+  if (event.type === 'error' && known.content.trim()) {
+    const ended = replace(messages, { ...known, status: 'result', interrupted: true });
+    return text.trim()
+      ? [...ended, { ...newAgentMessage(event, text, now), id: crypto.randomUUID() }]
+      : ended;
+  }
+  const keepsText = !text.trim() || (isLabel(event) && known.content.trim());
+  const { interrupted: _, ...rest } = known;
+  return replace(messages, {
+    ...rest,
+    ...flags(event),
+    content: keepsText ? known.content : text,
+    status: event.type,
+  });
+}
+
+/** Notes a tool call on its run's message, with the text as it stood. */
+export function withToolCall(
+  messages: Messages,
+  event: ToolCallEvent,
+  toolDescription: string,
+  now: number,
+): Messages {
+  const { sessionKey: _, ...call } = event;
+  const known = runMessage(messages, event.runId);
+  const message: AgentMessage =
+    known ??
+    newAgentMessage({ type: 'progress', content: '', runId: event.runId }, '', event.timestamp);
+  const calls = message.toolCalls ?? [];
+  const next: AgentMessage = { ...message, toolCalls: boundCalls([...calls, call]) };
+  if (message.content.length > MIN_SNAPSHOT_LENGTH) {
+    next.contentHistory = [
+      ...(message.contentHistory ?? []),
+      {
+        content: message.content,
+        timestamp: new Date(now),
+        toolCallIndex: calls.length,
+        toolName: event.tool,
+        toolDescription,
+      },
+    ];
+  }
+  return known ? replace(messages, next) : [...messages, next];
+}
+
+function newAgentMessage(event: AgentMessageEvent, content: string, now: number): AgentMessage {
+  return {
+    id: event.runId || crypto.randomUUID(),
+    type: 'agent',
+    content,
+    timestamp: new Date(now),
+    // Nothing can follow what belongs to no run.
+    status: event.runId || event.type === 'error' ? event.type : 'result',
+    ...(event.runId && { runId: event.runId }),
+    ...flags(event),
+  };
+}
+
+function flags(event: AgentMessageEvent): Partial<AgentMessage> {
+  return {
+    ...(event.isProactive && { isProactive: true }),
+    ...(event.isRouterReply && { isRouterReply: true }),
+    ...(event.type === 'result' && dataOf(event).aborted === true && { interrupted: true }),
+  };
+}
+
+/** The notice of a browser action says what the agent does, not what it wrote. */
+function isLabel(event: AgentMessageEvent): boolean {
+  return dataOf(event).browserAction === true;
+}
+
+function dataOf(event: AgentMessageEvent): Record<string, unknown> {
+  return event.data && typeof event.data === 'object'
+    ? (event.data as Record<string, unknown>)
+    : {};
+}
+
+function replace(messages: Messages, message: AgentMessage): Messages {
+  return messages.map((other) => (other.id === message.id ? message : other));
+}
+
+/** What a tool answered can be a whole web page: only the latest answers stay in full. */
+function boundCalls(calls: ToolCallRecord[]): ToolCallRecord[] {
+  const kept = calls.slice(-MAX_TOOL_CALLS);
+  const firstFull = kept.length - CALLS_WITH_FULL_OUTPUT;
+  return kept.map((call, index) =>
+    index < firstFull && isLarge(call.output) ? { ...call, output: '[truncated]' } : call,
+  );
+}
+
+function isLarge(output: unknown): boolean {
+  return typeof output === 'string'
+    ? output.length > MAX_OLD_OUTPUT_LENGTH
+    : typeof output === 'object' && output !== null;
+}

@@ -1,0 +1,108 @@
+import type { BridgeApi } from '../../../bridge';
+import type { Activity, PendingSend } from './activity';
+import type { Conversations } from './conversations';
+import { formatFriendlyError } from './friendly-errors';
+import { createStatusMessage, createUserMessage } from './messages';
+import type { Clock } from './surroundings';
+import type { Transcripts } from './transcripts';
+import { buildMoltbotPriorContext, buildRouterHistory } from './turns';
+
+/** Takes what the user says to the agent. */
+export class Sending {
+  constructor(
+    private readonly api: BridgeApi,
+    private readonly conversations: Conversations,
+    private readonly transcripts: Transcripts,
+    private readonly activity: Activity,
+    private readonly clock: Clock,
+  ) {}
+
+  /**
+   * Sends a text in a conversation and resolves true once the main process has taken it. When it
+   * resolves false, the text is out of the transcript again and the reason stands there instead.
+   */
+  async send(taskId: string, text: string): Promise<boolean> {
+    const earlier = this.transcripts.of(taskId).value;
+    const message = createUserMessage(text, this.clock.now());
+    this.transcripts.add(taskId, message);
+    const takeBack = this.record(taskId, text);
+    const pending = this.activity.sendBegins(taskId);
+
+    const failure = await this.deliver(taskId, text, earlier, pending);
+    if (failure === undefined) {
+      pending.isTaken = true;
+      return true;
+    }
+    pending.end();
+    if (!this.conversations.find(taskId)) return false;
+    takeBack();
+    this.transcripts.remove(taskId, message.id);
+    this.tellError(taskId, failure);
+    return false;
+  }
+
+  tellError(taskId: string, technicalError: string): void {
+    const text = formatFriendlyError(technicalError);
+    this.transcripts.add(taskId, createStatusMessage(text, 'error', this.clock.now()));
+  }
+
+  /** Answers what went wrong, if anything did. */
+  private async deliver(
+    taskId: string,
+    text: string,
+    earlier: Parameters<typeof buildRouterHistory>[0],
+    pending: PendingSend,
+  ): Promise<string | undefined> {
+    try {
+      if (!(await this.hasOwnKey()) && !(await this.api.checkHealth())) {
+        return 'backend_unavailable';
+      }
+      // Stopped before it was off.
+      if (pending.isStopped) return undefined;
+      const result = await this.api.sendMessage(
+        text,
+        taskId,
+        buildRouterHistory(earlier),
+        buildMoltbotPriorContext(earlier) || undefined,
+      );
+      return result.success ? undefined : result.error || 'Failed to send message';
+    } catch (error) {
+      return error instanceof Error ? error.message : String(error);
+    }
+  }
+
+  /** With a key of their own the user needs no backend. */
+  private async hasOwnKey(): Promise<boolean> {
+    try {
+      return (await this.api.byok.getConfig()).enabled;
+    } catch {
+      return false;
+    }
+  }
+
+  /** Notes the message on its conversation; the returned function undoes that. */
+  private record(taskId: string, text: string): () => void {
+    const task = this.conversations.find(taskId);
+    if (!task) return () => {};
+    this.conversations.countMessages(taskId, 1);
+    if (!task.firstUserMessage) {
+      this.conversations.updateTask(taskId, { firstUserMessage: text.slice(0, 200) });
+    }
+    if (task.messageCount === 0) void this.giveTitle(taskId, text);
+    return () =>
+      this.conversations.updateTask(taskId, {
+        messageCount: Math.max(0, (this.conversations.find(taskId)?.messageCount ?? 1) - 1),
+        firstUserMessage: task.firstUserMessage,
+        lastMessageAt: task.lastMessageAt,
+      });
+  }
+
+  private async giveTitle(taskId: string, text: string): Promise<void> {
+    try {
+      const result = await this.api.summarizeTask(text);
+      if (result.success && result.title) this.conversations.renameTask(taskId, result.title);
+    } catch {
+      // The conversation keeps its first name.
+    }
+  }
+}

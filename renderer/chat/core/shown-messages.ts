@@ -1,0 +1,57 @@
+import { formatFriendlyError, isTechnicalError } from './friendly-errors';
+import type { ChatMessage } from './types';
+
+type Messages = readonly ChatMessage[];
+
+const HEARTBEAT = /\[heartbeat check\]|heartbeat[_ ]ok/i;
+const SIGN_OF_LIFE = /^(ok|heartbeat|ack|ping|pong|alive|ready)[\s_-]*(ok|done|ready|alive)?$/i;
+/** Failures that reach us as if they were replies. Anything vaguer may well be a reply. */
+const ERROR_AS_REPLY = /^\W*(all models failed|invalid_proxy_secret|missing_authorization)/i;
+
+const shown = new WeakMap<Messages, Messages>();
+const reworded = new WeakMap<ChatMessage, ChatMessage>();
+
+/**
+ * The messages a user should see, worded for them. What is stored stays as it is, and a message
+ * that needs no change is the stored one itself.
+ */
+export function shownMessages(messages: Messages): Messages {
+  let result = shown.get(messages);
+  if (!result) {
+    result = messages
+      .filter((message, index) => !isNoise(message, messages[index - 1]))
+      .map(inFriendlyWords);
+    shown.set(messages, result);
+  }
+  return result;
+}
+
+/** The agent's signs of life are for the machinery; "ok" in answer to the user is a reply. */
+function isNoise(message: ChatMessage, before: ChatMessage | undefined): boolean {
+  if (message.type !== 'agent') return false;
+  const { content } = message;
+  if (HEARTBEAT.test(content)) return true;
+  return before?.type !== 'user' && content.length < 20 && SIGN_OF_LIFE.test(content.trim());
+}
+
+function inFriendlyWords(message: ChatMessage): ChatMessage {
+  if (message.type !== 'agent') return message;
+  const isError =
+    message.status === 'error' ||
+    (message.status === 'result' && ERROR_AS_REPLY.test(message.content));
+  if (!isError || !isTechnicalError(message.content)) return message;
+  let friendly = reworded.get(message);
+  if (!friendly) {
+    friendly = { ...message, content: formatFriendlyError(message.content) };
+    reworded.set(message, friendly);
+  }
+  return friendly;
+}
+
+/** Whether the user still waits for the first sign of a reply in a conversation at work. */
+export function awaitsFirstWord(messages: Messages): boolean {
+  const last = messages.at(-1);
+  if (last?.type !== 'agent') return true;
+  if (last.status !== 'progress' || last.toolCalls?.length) return false;
+  return !last.content.replace(/^Using tool: \S+[^\S\n]*$/gm, '').trim();
+}

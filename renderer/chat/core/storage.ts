@@ -1,0 +1,161 @@
+import { endUnfinished } from './messages';
+import type { KeyValueStore } from './surroundings';
+import type { AgentMessage, ChatMessage, ConversationTask } from './types';
+
+const STORAGE_VERSION_KEY = 'tindral_storage_version';
+const STORAGE_VERSION = 'v8';
+const PREV_STORAGE_VERSION = 'v7';
+const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs)_/;
+
+const MAX_STORED_MESSAGES = 100;
+const MAX_STORED_SNAPSHOTS = 10;
+
+/** Brings what an earlier version stored up to date. Runs once, before anything is shown. */
+export function initializeStorage(storage: KeyValueStore = window.localStorage): void {
+  try {
+    const found = storage.getItem(STORAGE_VERSION_KEY);
+    if (found === STORAGE_VERSION) return;
+    if (found === PREV_STORAGE_VERSION) {
+      console.log('[Persistence] Migrating storage from v7 to v8');
+    } else {
+      console.log(
+        `[Persistence] Storage version changed from ${found} to v8, clearing versioned data`,
+      );
+      const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index));
+      for (const key of keys) if (key && VERSIONED_KEYS.test(key)) storage.removeItem(key);
+    }
+    storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
+  } catch (error) {
+    console.error('[Persistence] Failed to initialize storage:', error);
+  }
+}
+
+/** One user's conversations as they lie in local storage. Savers tell whether they succeeded. */
+export class ConversationStorage {
+  constructor(
+    private readonly storage: KeyValueStore,
+    private readonly userId: string,
+    /** Called whenever something could not be written. */
+    private readonly onSaveFailed: () => void = () => {},
+  ) {}
+
+  loadTasks(): ConversationTask[] {
+    const tasks = this.read<ConversationTask[]>(this.tasksKey, 'tasks') ?? [];
+    const migrated = this.migratePrevious(tasks);
+    return migrated ? [migrated, ...tasks] : tasks;
+  }
+
+  saveTasks(tasks: readonly ConversationTask[]): boolean {
+    return this.write(this.tasksKey, 'tasks', tasks);
+  }
+
+  /** No run outlives the page that followed it, so what was unfinished then has ended. */
+  loadTaskMessages(taskId: string): readonly ChatMessage[] {
+    const stored = this.read<ChatMessage[]>(this.messagesKey(taskId), 'task messages') ?? [];
+    return endUnfinished(stored.map(revive));
+  }
+
+  saveTaskMessages(taskId: string, messages: readonly ChatMessage[]): boolean {
+    const key = this.messagesKey(taskId);
+    const stored = messages.slice(-MAX_STORED_MESSAGES).map(bounded);
+    return this.write(key, 'task messages', stored, () => stored.map(withoutToolOutputs));
+  }
+
+  deleteTaskMessages(taskId: string): void {
+    try {
+      this.storage.removeItem(this.messagesKey(taskId));
+    } catch (error) {
+      console.error('[Persistence] Failed to delete task messages:', error);
+    }
+  }
+
+  /**
+   * The previous version kept one transcript; it becomes a conversation. It goes only once its
+   * successor is safely written: until then each start tries again.
+   */
+  private migratePrevious(tasks: ConversationTask[]): ConversationTask | undefined {
+    const key = `tindral_messages_${PREV_STORAGE_VERSION}_${this.userId}`;
+    const messages = this.read<ChatMessage[]>(key, 'tasks')?.map(revive);
+    if (!messages?.length) return undefined;
+    const now = new Date().toISOString();
+    const task: ConversationTask = {
+      id: crypto.randomUUID(),
+      name: 'Previous conversation',
+      createdAt: isoTime(messages[0]) ?? now,
+      updatedAt: now,
+      lastMessageAt: isoTime(messages.at(-1)) ?? now,
+      firstUserMessage: messages.find(({ type }) => type === 'user')?.content.slice(0, 100),
+      messageCount: messages.length,
+      hasUnread: false,
+    };
+    if (!this.saveTaskMessages(task.id, messages)) return undefined;
+    if (!this.saveTasks([task, ...tasks])) {
+      this.deleteTaskMessages(task.id);
+      return undefined;
+    }
+    this.storage.removeItem(key);
+    return task;
+  }
+
+  private read<T>(key: string, what: string): T | undefined {
+    try {
+      const text = this.storage.getItem(key);
+      return text === null ? undefined : JSON.parse(text);
+    } catch (error) {
+      console.error(`[Persistence] Failed to load ${what}:`, error);
+      return undefined;
+    }
+  }
+
+  private write(key: string, what: string, value: unknown, smaller?: () => unknown): boolean {
+    try {
+      this.storage.setItem(key, JSON.stringify(value));
+      return true;
+    } catch (error) {
+      if (smaller) return this.write(key, what, smaller());
+      console.error(`[Persistence] Failed to save ${what}:`, error);
+      this.onSaveFailed();
+      return false;
+    }
+  }
+
+  private get tasksKey(): string {
+    return `tindral_tasks_${STORAGE_VERSION}_${this.userId}`;
+  }
+
+  private messagesKey(taskId: string): string {
+    return `tindral_task_msgs_${STORAGE_VERSION}_${this.userId}_${taskId}`;
+  }
+}
+
+function isoTime(message: ChatMessage | undefined): string | undefined {
+  const time = message?.timestamp;
+  return time && !Number.isNaN(time.getTime()) ? time.toISOString() : undefined;
+}
+
+/** JSON knows no dates. */
+function revive(message: ChatMessage): ChatMessage {
+  const timestamp = new Date(message.timestamp);
+  if (message.type !== 'agent' || !message.contentHistory) return { ...message, timestamp };
+  const contentHistory = message.contentHistory.map((snapshot) => ({
+    ...snapshot,
+    timestamp: new Date(snapshot.timestamp),
+  }));
+  return { ...message, timestamp, contentHistory };
+}
+
+function bounded(message: ChatMessage): ChatMessage {
+  if (message.type !== 'agent' || !message.contentHistory) return message;
+  return { ...message, contentHistory: message.contentHistory.slice(-MAX_STORED_SNAPSHOTS) };
+}
+
+/** What an agent read is by far the largest part of a transcript, and the one it can spare. */
+function withoutToolOutputs(message: ChatMessage): ChatMessage {
+  if (message.type !== 'agent' || !message.toolCalls) return message;
+  const lean: AgentMessage = {
+    ...message,
+    toolCalls: message.toolCalls.map(({ output: _, ...call }) => call),
+  };
+  delete lean.contentHistory;
+  return lean;
+}

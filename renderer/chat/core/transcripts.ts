@@ -1,0 +1,87 @@
+import { Observable } from './observable';
+import type { ConversationStorage } from './storage';
+import type { Clock } from './surroundings';
+import type { ChatMessage } from './types';
+
+const QUIET_MS = 2_000;
+const LONGEST_WAIT_MS = 10_000;
+
+type Messages = readonly ChatMessage[];
+
+interface Unsaved {
+  since: number;
+  cancel: () => void;
+}
+
+/**
+ * The transcript of every conversation, open or not, each in one place only. Whoever writes names
+ * the conversation, so nothing that arrives late can end up in another one.
+ */
+export class Transcripts {
+  private readonly loaded = new Map<string, Observable<Messages>>();
+  private readonly unsaved = new Map<string, Unsaved>();
+
+  constructor(
+    private readonly storage: ConversationStorage,
+    private readonly clock: Clock,
+  ) {}
+
+  of(taskId: string): Observable<Messages> {
+    let transcript = this.loaded.get(taskId);
+    if (!transcript) {
+      transcript = new Observable(this.storage.loadTaskMessages(taskId));
+      this.loaded.set(taskId, transcript);
+    }
+    return transcript;
+  }
+
+  /** Replaces a transcript by what `change` makes of it, and saves it soon. */
+  change(taskId: string, change: (messages: Messages) => Messages): void {
+    const transcript = this.of(taskId);
+    const next = change(transcript.value);
+    if (next === transcript.value) return;
+    this.saveSoon(taskId);
+    transcript.set(next);
+  }
+
+  add(taskId: string, message: ChatMessage): void {
+    this.change(taskId, (messages) => [...messages, message]);
+  }
+
+  remove(taskId: string, messageId: string): void {
+    this.change(taskId, (messages) => messages.filter(({ id }) => id !== messageId));
+  }
+
+  /** Forgets a conversation and what is stored of it. */
+  drop(taskId: string): void {
+    this.unsaved.get(taskId)?.cancel();
+    this.unsaved.delete(taskId);
+    this.loaded.delete(taskId);
+    this.storage.deleteTaskMessages(taskId);
+  }
+
+  save(taskId: string): void {
+    const waiting = this.unsaved.get(taskId);
+    if (!waiting) return;
+    waiting.cancel();
+    this.unsaved.delete(taskId);
+    this.storage.saveTaskMessages(taskId, this.of(taskId).value);
+  }
+
+  saveAll(): void {
+    for (const taskId of [...this.unsaved.keys()]) this.save(taskId);
+  }
+
+  /** Waits for a quiet moment, but not for ever: a long reply is never quiet. */
+  private saveSoon(taskId: string): void {
+    const waiting = this.unsaved.get(taskId);
+    waiting?.cancel();
+    const now = this.clock.now();
+    const since = waiting?.since ?? now;
+    const wait = Math.min(QUIET_MS, Math.max(0, since + LONGEST_WAIT_MS - now));
+    this.unsaved.set(taskId, {
+      since,
+      cancel: this.clock.after(wait, () => this.save(taskId)),
+    });
+  }
+}

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openClient, openGateway } from './test-gateway';
 
@@ -7,6 +9,7 @@ test('answers a message with a growing text, from response to final', async () =
   await client.send('run-1', 'Show me a table', 'chat-a');
   const { state, text } = await client.result('run-1');
   expect(state).toBe('final');
+  expect(text).toContain('No model is connected');
   expect(text).toContain('| Channel |');
 
   const texts = client.frames.flatMap(({ payload }) =>
@@ -17,12 +20,86 @@ test('answers a message with a growing text, from response to final', async () =
   const order = client.frames.map(
     ({ type, event, payload }) => payload?.data?.phase ?? event ?? type,
   );
-  expect([order[0], order[1], order[2], order[3], ...order.slice(-2)]).toEqual([
-    'connect.challenge',
-    'res',
-    'res',
-    'start',
-    'end',
-    'chat',
+  expect(order.slice(0, 4)).toEqual(['connect.challenge', 'res', 'res', 'start']);
+  expect(order.slice(-2)).toEqual(['end', 'chat']);
+});
+
+test("uses a skill's script, and reports the call so that a lead search can be followed", async () => {
+  const { port } = await openGateway();
+  const client = await openClient(port);
+  await client.send('run-1', 'Find 5 fintech companies in Berlin');
+  expect(await client.result('run-1')).toMatchObject({
+    state: 'final',
+    text: expect.stringMatching(/<<tindral:lead_progress:\{"table_id":"[0-9a-f-]{36}",[^{}]*\}>>$/),
+  });
+  const calls = client.frames.flatMap(({ payload }) =>
+    payload?.stream === 'tool' ? [payload.data] : [],
+  );
+  const args = { subcommand: 'generate', command: expect.stringMatching(/leads-query generate/) };
+  const result = { table_id: expect.any(String), status: 'generating' };
+  expect(calls).toMatchObject([
+    { name: 'leads-query', phase: 'start', args },
+    { name: 'leads-query', phase: 'result', args, result },
   ]);
+});
+
+test('keeps sessions apart, side by side, each with its own queue and memory', async () => {
+  const { port, stateDir } = await openGateway();
+  const client = await openClient(port);
+  await client.send('a-1', 'Write a long reply', 'chat-a');
+  await client.send('a-2', 'thanks', 'chat-a');
+  await client.send('b-1', 'hello', 'chat-b');
+  await client.result('b-1');
+  expect(client.frames.some(({ event, payload }) => event && payload?.runId === 'a-2')).toBe(false);
+
+  await client.request('chat.abort', { sessionKey: 'chat-b' }); // nothing to stop, nothing stopped
+  await client.request('chat.abort', { sessionKey: 'chat-a' });
+  expect(await client.result('a-1')).toMatchObject({ state: 'aborted', text: expect.any(String) });
+  expect(await client.result('a-2')).toEqual({ state: 'aborted', text: undefined });
+
+  await client.send('a-3', 'thanks', 'chat-a');
+  expect((await client.result('a-3')).text).toBe("You're welcome. What's next?");
+  const heard = client.frames.filter(({ payload }) => payload?.runId === 'a-1').at(-1);
+  expect(heard?.payload?.state).toBe('aborted');
+  const history = readFileSync(join(stateDir, 'agents/main/sessions/chat-a.jsonl'), 'utf8');
+  const roles = history
+    .trim()
+    .split('\n')
+    .map((line) => JSON.parse(line).role);
+  expect(roles).toEqual(['user', 'assistant', 'user', 'assistant']);
+});
+
+test('runs a cron job on its minute in session main and hands its answer over', async () => {
+  const { port, stateDir } = await openGateway({ clock: '2026-03-06T08:29:59.500Z' });
+  const client = await openClient(port);
+  const job = (expr: string, text: string) =>
+    client.request('cron.add', {
+      name: `Tindral Routine: ${text}`,
+      enabled: true,
+      schedule: { kind: 'cron', expr, tz: 'Europe/Berlin' },
+      payload: { kind: 'systemEvent', text: `[SCHEDULED:r1] ${text}` },
+    });
+  const { id } = (await job('30 9 * * 1-5', 'hello')) as { id: string };
+  await job('31 9 * * *', 'later');
+  await expect(job('61 9 * * *', 'never')).rejects.toThrow('no cron field');
+
+  const fired = await client.until(({ event }) => event === 'cron.fired');
+  expect(fired.payload).toMatchObject({ jobId: id, payload: { text: '[SCHEDULED:r1] hello' } });
+  const preview = await client.until(({ event }) => event === 'heartbeat');
+  expect(preview.payload).toMatchObject({ status: 'skipped', runId: fired.payload?.runId });
+  expect(preview.payload?.preview).toMatch(/^\[SCHEDULED:r1\] ./);
+  expect(JSON.parse(readFileSync(join(stateDir, 'cron/jobs.json'), 'utf8'))).toHaveLength(2);
+});
+
+test('lets nobody in without the token', async () => {
+  const { port } = await openGateway();
+  await expect(openClient(port, 'guess')).rejects.toThrow('unauthorized');
+});
+
+test('tells why a turn failed when the sign-in is refused', async () => {
+  const { port, services } = await openGateway();
+  services.faults.add({ kind: 'unauthorized', path: '*/messages' });
+  const client = await openClient(port);
+  await client.send('run-1', 'hello');
+  expect((await client.result('run-1')).state).toMatch(/401.*(invalid|unauthorized|expired)/i);
 });

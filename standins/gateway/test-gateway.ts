@@ -24,7 +24,9 @@ export interface Frame {
   event?: string;
 }
 
-const TOKEN = 'test-token';
+process.env.TINDRAL_MODEL_CHUNK_MS = '5';
+
+export const TOKEN = 'test-token';
 
 /** A client of the gateway that remembers every frame and can wait for one. */
 export async function openClient(port: number, token = TOKEN) {

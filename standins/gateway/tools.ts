@@ -72,7 +72,7 @@ export function prepareToolCall(
     const name = basename(script, '.mjs');
     return {
       name,
-      args: { subcommand: args[0], command: [name, ...args].join(' '), args },
+      args: { subcommand: args[0], ...optionsIn(args), command: [name, ...args].join(' ') },
       run: async (signal) => {
         const text = await runSkillScript(find(skill), script, args, env, signal);
         return { text, shown: recordIn(text) };
@@ -80,6 +80,16 @@ export function prepareToolCall(
     };
   }
   throw new Error(`There is no tool ${tool}.`);
+}
+
+/** `--table-id X` is shown as `table_id: X`. */
+function optionsIn(args: string[]): Record<string, string> {
+  const options = args.flatMap((arg, index) => {
+    const value = args[index + 1];
+    const isOption = /^--[a-z]/.test(arg) && value !== undefined;
+    return isOption ? [[arg.slice(2).replaceAll('-', '_'), value]] : [];
+  });
+  return Object.fromEntries(options);
 }
 
 /** Scripts print a JSON record and, after it, notes for the agent that begin with "<<". */

@@ -1,5 +1,53 @@
+import { useEffect, useState } from 'react';
 import type { AuthUser } from '../../bridge/sign-in';
+import { AnimatedBackground } from './animated-background';
+import { CodeView } from './code-view';
+import styles from './login-screen.module.css';
+import { SignInView } from './sign-in-view';
+import { useResendCode } from './use-resend-code';
 
-export function LoginScreen(_props: { onLoginSuccess: (user: AuthUser) => void }) {
-  return <main>Sign in</main>;
+export type Mode = 'login' | 'signup';
+
+/** Shown while nobody is signed in. Every way to sign in ends in `onLoginSuccess`. */
+export function LoginScreen({ onLoginSuccess }: { onLoginSuccess: (user: AuthUser) => void }) {
+  const [mode, setMode] = useState<Mode>('login');
+  const [unconfirmedEmail, setUnconfirmedEmail] = useState<string>();
+  // Lives here, since leaving the code view doesn't end the wait.
+  const resend = useResendCode();
+
+  useEffect(
+    () =>
+      window.api.auth.onAuthStateChange(({ authenticated, user }) => {
+        if (authenticated && user) onLoginSuccess(user);
+      }),
+    [onLoginSuccess],
+  );
+
+  return (
+    <div className={styles.screen}>
+      <AnimatedBackground />
+      <div className={styles.dragStrip} />
+      <main className={styles.content}>
+        {unconfirmedEmail ? (
+          <CodeView
+            email={unconfirmedEmail}
+            resend={resend}
+            onSuccess={onLoginSuccess}
+            onBack={() => {
+              setUnconfirmedEmail(undefined);
+              setMode('login');
+            }}
+          />
+        ) : (
+          <SignInView
+            key={mode}
+            mode={mode}
+            onModeChange={setMode}
+            onSuccess={onLoginSuccess}
+            onNeedsConfirmation={setUnconfirmedEmail}
+          />
+        )}
+      </main>
+    </div>
+  );
 }

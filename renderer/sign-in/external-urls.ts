@@ -1,0 +1,23 @@
+import { useEffect, useState } from 'react';
+
+/** Addresses, or paths on the product's website, that a build may set. */
+export const EXTERNAL_URLS = {
+  PRIVACY_POLICY: import.meta.env.VITE_PRIVACY_POLICY_URL ?? '/privacy',
+  TERMS_OF_USE: import.meta.env.VITE_TERMS_OF_USE_URL ?? '/terms',
+} as const;
+
+/** The same as whole addresses. */
+export function useExternalUrls() {
+  const [website, setWebsite] = useState<string>();
+  useEffect(() => {
+    window.api.getWebUrl().then(setWebsite, () => {});
+  }, []);
+  return {
+    privacyPolicy: resolve(EXTERNAL_URLS.PRIVACY_POLICY, website),
+    termsOfUse: resolve(EXTERNAL_URLS.TERMS_OF_USE, website),
+  };
+}
+
+function resolve(address: string, website: string | undefined): string | undefined {
+  return URL.canParse(address, website) ? new URL(address, website).href : undefined;
+}

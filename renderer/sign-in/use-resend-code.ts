@@ -1,0 +1,37 @@
+import { useEffect, useState } from 'react';
+import { AUTH_LABELS } from './texts';
+
+const COOLDOWN_SECONDS = 60;
+const NOTE_MS = 5000;
+
+export type ResendCode = ReturnType<typeof useResendCode>;
+
+/** Sends the e-mailed code again, once a minute at most. */
+export function useResendCode() {
+  const [cooldown, setCooldown] = useState(0);
+  /** The successful sending that the note "New code sent!" tells of. */
+  const [sent, setSent] = useState<object | null>(null);
+
+  useEffect(() => {
+    if (cooldown === 0) return;
+    const timer = setTimeout(() => setCooldown(cooldown - 1), 1000);
+    return () => clearTimeout(timer);
+  }, [cooldown]);
+
+  useEffect(() => {
+    if (!sent) return;
+    const timer = setTimeout(() => setSent(null), NOTE_MS);
+    return () => clearTimeout(timer);
+  }, [sent]);
+
+  /** Answers the text of what went wrong, if anything did. */
+  const resend = async (email: string): Promise<string | undefined> => {
+    setSent(null);
+    const answer = await window.api.auth.resendOtp(email);
+    if (!answer.success) return answer.error || AUTH_LABELS.RESEND_FAILED;
+    setSent({});
+    setCooldown(COOLDOWN_SECONDS);
+  };
+
+  return { cooldown, isSent: sent !== null, resend, hideNote: () => setSent(null) };
+}

@@ -1,0 +1,21 @@
+/**
+ * Takes the place of the module `electron` where Electron's executable can't be had: the same
+ * names, on Node and the machine's Chromium. Importing it starts nothing.
+ */
+import type { Net } from 'electron';
+import { netFetch } from './protocol';
+import { defaultSession } from './session';
+import { strict } from './strict';
+
+export { app } from './app';
+export { BrowserWindow } from './browser-window';
+export { dialog } from './dialog';
+export { ipcMain } from './ipc-main';
+export { Notification } from './notification';
+export { safeStorage } from './safe-storage';
+export { screen } from './screen';
+export { session } from './session';
+export { clipboard, powerMonitor, shell, systemPreferences } from './system';
+
+export const protocol = defaultSession.protocol;
+export const net = strict<Net>('net', { fetch: netFetch, isOnline: () => true });

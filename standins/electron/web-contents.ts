@@ -1,0 +1,262 @@
+import { randomBytes } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import type { HandlerDetails, Session, WebContents, WindowOpenHandlerResponse } from 'electron';
+import type { Page } from './browser';
+import { PlatformObject } from './emitter';
+import { Frames } from './frames';
+import { codec, receive } from './ipc-main';
+import { Loading } from './loading';
+import {
+  bindingName,
+  deliverName,
+  isolatedWorld,
+  isolatedWorldScript,
+  type MainMessage,
+  type PageMessage,
+  pageWorldScript,
+} from './page-scripts';
+import { answerRequest, interception, type PausedRequest } from './requests';
+import { applyPermissions, sessionOf } from './session';
+
+const events = [
+  'will-navigate',
+  'will-redirect',
+  'will-frame-navigate',
+  'did-navigate',
+  'did-navigate-in-page',
+  'did-frame-navigate',
+  'did-start-loading',
+  'did-stop-loading',
+  'did-finish-load',
+  'did-fail-load',
+  'dom-ready',
+  'page-title-updated',
+  'render-process-gone',
+  'preload-error',
+  'destroyed',
+] as const;
+
+type OpenHandler = (details: HandlerDetails) => WindowOpenHandlerResponse;
+
+let lastId = 0;
+
+export class WebContentsStandIn extends PlatformObject {
+  readonly id = ++lastId;
+  readonly session: Session;
+  readonly frames = new Frames(() => this.page?.targetId);
+  private readonly loading: Loading;
+  private readonly secret = randomBytes(12).toString('hex');
+  private page: Page | undefined;
+  private destroyed = false;
+  private openHandler: OpenHandler | undefined;
+  /** The isolated worlds of this page's frames, by Chromium's number. */
+  private worlds = new Map<number, string>();
+
+  constructor(
+    private readonly attached: Promise<Page>,
+    private readonly preload: string | undefined,
+    partition: string | undefined,
+  ) {
+    super('webContents', events);
+    this.session = sessionOf(partition);
+    this.loading = new Loading(this as unknown as WebContents, this.frames, (method, params) =>
+      this.command(method, params),
+    );
+    void attached.then((page) => this.adopt(page));
+  }
+
+  get mainFrame() {
+    return this.frames.main;
+  }
+
+  getURL(): string {
+    return this.mainFrame.url;
+  }
+
+  getTitle(): string {
+    return this.loading.title;
+  }
+
+  isDestroyed(): boolean {
+    return this.destroyed;
+  }
+
+  isLoading(): boolean {
+    return this.loading.busy;
+  }
+
+  loadURL(url: string): Promise<void> {
+    return this.loading.load(url);
+  }
+
+  reload(): void {
+    this.loading.reload();
+  }
+
+  send(channel: string, ...args: unknown[]): void {
+    // Copied now: the caller may change its values before the page is there.
+    this.deliver({ kind: 'event', channel, args: codec.encode(args) });
+  }
+
+  setWindowOpenHandler(handler: OpenHandler): void {
+    this.openHandler = handler;
+  }
+
+  async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
+    const options = { awaitPromise: true, returnByValue: true, userGesture };
+    const { result, exceptionDetails } = await this.command<{
+      result: { value: unknown };
+      exceptionDetails?: { exception?: { description?: string }; text: string };
+    }>('Runtime.evaluate', { expression: code, ...options });
+    if (exceptionDetails)
+      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  /** Awaits what an expression promises; files come as their paths, which pages never learn. */
+  async evaluateAnswer(expression: string): Promise<unknown> {
+    const options = { awaitPromise: true, userGesture: true };
+    type Remote = { result: { value?: unknown; objectId?: string } };
+    const { result } = await this.command<Remote>('Runtime.evaluate', { expression, ...options });
+    if (!result.objectId) return result.value;
+    const { result: entries } = await this.command<{
+      result: { name: string; value?: { objectId?: string } }[];
+    }>('Runtime.getProperties', { objectId: result.objectId, ownProperties: true });
+    const files = entries.filter(({ name }) => /^\d+$/.test(name));
+    const paths = files.map(({ value }) =>
+      this.command<{ path: string }>('DOM.getFileInfo', { objectId: value?.objectId }),
+    );
+    return (await Promise.all(paths)).map(({ path }) => path);
+  }
+
+  /** Sends a DevTools command to this page as soon as there is one. */
+  async command<T = unknown>(method: string, params?: object): Promise<T> {
+    const page = this.page ?? (await this.attached);
+    return page.send<T>(method, params);
+  }
+
+  private adopt(page: Page): void {
+    this.page = page;
+    page.listen({
+      onEvent: (method, params) => this.hear(method, params),
+      onGone: () => {
+        this.destroyed = true;
+        this.loading.stop();
+        this.emit('destroyed');
+      },
+    });
+    const preload = this.preload === undefined ? '' : readFileSync(this.preload, 'utf8');
+    const ownWorld = { source: pageWorldScript(this.secret) };
+    const isolated = {
+      source: isolatedWorldScript(this.secret, preload),
+      worldName: isolatedWorld,
+    };
+    // Sent in one go: Chromium takes them in order, so nothing loads before the preload is set.
+    const commands: [string, object?][] = [
+      ['Inspector.enable'],
+      ['Page.enable'],
+      ['Page.setLifecycleEventsEnabled', { enabled: true }],
+      ['Runtime.enable'],
+      ['Runtime.addBinding', { name: bindingName, executionContextName: isolatedWorld }],
+      ['Page.addScriptToEvaluateOnNewDocument', ownWorld],
+      ['Page.addScriptToEvaluateOnNewDocument', isolated],
+      ['Fetch.enable', interception()],
+      ['Runtime.runIfWaitingForDebugger'],
+    ];
+    for (const [method, params] of commands)
+      page.send(method, params).catch((error: Error) => {
+        if (!this.destroyed) console.error(`Chromium refused ${method}: ${error.message}`);
+      });
+  }
+
+  private hear(method: string, params: never): void {
+    switch (method) {
+      case 'Runtime.executionContextCreated': {
+        const { id, name, auxData } = (params as { context: ExecutionContext }).context;
+        if (name === isolatedWorld) this.worlds.set(id, auxData.frameId);
+        return;
+      }
+      case 'Runtime.executionContextDestroyed':
+        this.worlds.delete((params as { executionContextId: number }).executionContextId);
+        return;
+      case 'Runtime.executionContextsCleared':
+        this.worlds.clear();
+        return;
+      case 'Runtime.bindingCalled': {
+        const { payload, executionContextId } = params as BindingCall;
+        const frameId = this.worlds.get(executionContextId);
+        if (frameId) this.receive(JSON.parse(payload), frameId);
+        return;
+      }
+      case 'Runtime.exceptionThrown': {
+        const { exceptionDetails: details } = params as { exceptionDetails: ExceptionDetails };
+        if (!this.worlds.has(details.executionContextId ?? -1)) return;
+        const text = details.exception?.description ?? details.text;
+        console.error(`Unable to load preload script: ${this.preload}\n${text}`);
+        this.emit('preload-error', {}, this.preload, new Error(text));
+        return;
+      }
+      case 'Fetch.requestPaused':
+        void answerRequest(params as PausedRequest, this.session, this.loading, (name, answer) =>
+          this.command(name, answer),
+        );
+        return;
+      case 'Inspector.targetCrashed':
+        this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 });
+        return;
+      case 'Page.frameNavigated': {
+        const { frame } = params as { frame: { parentId?: string; url: string } };
+        if (!frame.parentId)
+          applyPermissions(this as unknown as WebContents, this.session, frame.url);
+      }
+    }
+    this.loading.hear(method, params);
+  }
+
+  private receive(message: PageMessage, frameId: string): void {
+    const frame = this.frames.get(frameId);
+    // The first messages of a new page come before the news that it has replaced the old one.
+    this.frames.moved(frameId, message.href);
+    const sender = this as unknown as WebContents;
+    if (message.kind !== 'open')
+      return receive(message, sender, frame, (answer) => this.deliver(answer));
+    const details = { url: message.url, frameName: message.name, features: '' };
+    const response = this.openHandler?.({
+      ...details,
+      disposition: 'new-window',
+      referrer: { url: message.href, policy: 'strict-origin-when-cross-origin' },
+    });
+    if (response?.action !== 'deny')
+      console.error(`The Electron stand-in opens no windows for pages: ${message.url}`);
+  }
+
+  private deliver(message: MainMessage): void {
+    const frameId = this.page?.targetId;
+    const world = [...this.worlds].findLast(([, frame]) => frame === frameId)?.[0];
+    // Like any message to a page that isn't there yet, or no longer, it is dropped.
+    if (world === undefined || this.destroyed) return;
+    this.command('Runtime.callFunctionOn', {
+      functionDeclaration: `function (message) { ${deliverName}(message); }`,
+      arguments: [{ value: JSON.stringify(message) }],
+      executionContextId: world,
+      silent: true,
+    }).catch(() => {});
+  }
+}
+
+interface ExecutionContext {
+  id: number;
+  name: string;
+  auxData: { frameId: string };
+}
+
+interface BindingCall {
+  payload: string;
+  executionContextId: number;
+}
+
+interface ExceptionDetails {
+  text: string;
+  executionContextId?: number;
+  exception?: { description?: string };
+}

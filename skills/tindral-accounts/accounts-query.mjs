@@ -92,7 +92,9 @@ function recordEvent(event) {
   return backend('POST', '/accounts/events/batch', { events: [whole] });
 }
 
-const pathOf = (options) => `/accounts/entities/${encodeURIComponent(required(options, 'id'))}`;
+function pathOf(options) {
+  return `/accounts/entities/${encodeURIComponent(required(options, 'id'))}`;
+}
 
 function split(name) {
   const [first_name, ...rest] = name.split(/\s+/);

@@ -59,13 +59,9 @@ function started(table_id) {
   return { result: status, signal: progress('lead_progress', status) };
 }
 
-const flat = ({ table_id, found, analyzed, completion, status }) => ({
-  table_id,
-  found,
-  analyzed,
-  completion,
-  status,
-});
+function flat({ table_id, found, analyzed, completion, status }) {
+  return { table_id, found, analyzed, completion, status };
+}
 
 function tableOf(options) {
   const id = required(options, 'table_id');

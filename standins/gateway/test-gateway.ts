@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import WebSocket from 'ws';
-import { DEMO_USER, startServices } from '../services';
+import { DEMO_USER, type Services, startServices } from '../services';
 import { type Faults, parseFaults } from './faults';
 import { writeJson } from './json-file';
 import { startGateway } from './server';
@@ -24,7 +24,9 @@ export interface Frame {
   event?: string;
 }
 
+// The script answers here, fast, even where a real model could.
 process.env.TINDRAL_MODEL_CHUNK_MS = '5';
+delete process.env.ANTHROPIC_API_KEY;
 
 export const TOKEN = 'test-token';
 
@@ -87,18 +89,23 @@ export async function openClient(port: number, token = TOKEN) {
   };
 }
 
+/** The access token of the account that fresh services have. */
+export async function signInToken({ supabaseUrl, anonKey }: Services): Promise<string> {
+  const answer = await fetch(`${supabaseUrl}/auth/v1/token?grant_type=password`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', apikey: anonKey },
+    body: JSON.stringify({ email: DEMO_USER.email, password: DEMO_USER.password }),
+  });
+  return ((await answer.json()) as { access_token: string }).access_token;
+}
+
 /** A gateway in a state directory of its own, whose model and backend are the local services. */
 export async function openGateway(faults: Faults = {}) {
   const services = await startServices({ leadFillMs: 100 });
   const stateDir = mkdtempSync(join(tmpdir(), 'gateway-'));
-  const signIn = await fetch(`${services.supabaseUrl}/auth/v1/token?grant_type=password`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json', apikey: services.anonKey },
-    body: JSON.stringify({ email: DEMO_USER.email, password: DEMO_USER.password }),
-  });
-  const { access_token } = (await signIn.json()) as { access_token: string };
+  const token = await signInToken(services);
   const skills = join(import.meta.dirname, '../../skills');
-  writeConfig(stateDir, services.apiUrl, access_token, skills);
+  writeConfig(stateDir, services.apiUrl, token, skills);
   const gateway = await startGateway({
     port: 0,
     token: TOKEN,

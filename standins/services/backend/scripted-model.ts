@@ -117,7 +117,7 @@ function afterScript(output: string, failed = false): string {
 function onSystemMessage(words: string): string {
   const id = /dataset ([0-9a-f-]{36})/i.exec(words)?.[1];
   const link = id ? `\n\n[Open the dataset](tindral://dataset/${id})` : '';
-  const rows = parse(/results:\n(\[.*\])/is.exec(words)?.[1] ?? '');
+  const rows = parse(/results:\n(\[[\s\S]*?\])(\n\n|$)/i.exec(words)?.[1] ?? '');
   const found = Array.isArray(rows)
     ? rows.map((row) => (row.data ?? row.cells ?? row) as Record<string, unknown>)
     : [];

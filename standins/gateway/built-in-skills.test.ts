@@ -1,0 +1,63 @@
+import { execFile } from 'node:child_process';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Services, startServices } from '../services';
+import { signInToken } from './test-gateway';
+
+let services: Services;
+let env: Record<string, string>;
+beforeAll(async () => {
+  services = await startServices({ leadFillMs: 0 });
+  const token = await signInToken(services);
+  env = { TINDRAL_BACKEND_URL: services.apiUrl, TINDRAL_PROXY_SECRET: token };
+});
+afterAll(() => services.close());
+
+async function run(script: string, ...args: string[]) {
+  const file = join(import.meta.dirname, '../../skills', script);
+  const { stdout } = await promisify(execFile)(process.execPath, [file, ...args], { env });
+  const [record, signal] = stdout.split(/\n(?=<<)/);
+  return { result: JSON.parse(record!), signal: signal?.trim() };
+}
+
+test('a search gives a dataset, whose rows can be read, extended and enriched', async () => {
+  const leads = 'tindral-leads/leads-query.mjs';
+  const made = await run(leads, 'generate', '--query', 'fintech companies', '--count', '4');
+  const table = ['--table-id', made.result.table_id];
+  expect((await run(leads, 'rows', ...table)).result).toMatchObject({ total: 4 });
+  await run(leads, 'find-more', ...table, '--count', '3');
+  const status = await run(leads, 'status', ...table);
+  expect(status.result).toMatchObject({ found: 7, status: 'completed' });
+  expect(status.signal).toMatch(/^<<tindral:lead_progress:\{[^{}]*"status":"completed"\}>>$/);
+
+  const column = ['--column-name', 'Office dog'];
+  const filled = await run('tindral-enrich/enrich-query.mjs', 'enrich', ...table, ...column);
+  expect(filled.result).toMatchObject({ column_name: 'Office dog', rows_queued: 7 });
+  expect(filled.signal).toMatch(/^<<tindral:enrich_progress:\{[^{}]*\}>>$/);
+});
+
+test('an account is added once, found again and keeps what happened', async () => {
+  const accounts = 'tindral-accounts/accounts-query.mjs';
+  const ada = ['--name', 'Ada Moreau', '--email', 'ada@example.com', '--phone', '+15550123'];
+  const { id } = (await run(accounts, 'create', ...ada)).result;
+  expect((await run(accounts, 'create', ...ada)).result).toMatchObject({
+    id,
+    existed_already: true,
+  });
+  expect((await run(accounts, 'search', '--query', 'moreau')).result).toMatchObject({
+    accounts: [{ id, name: 'Ada Moreau', contact: 'ada@example.com' }],
+  });
+  await run(accounts, 'log', '--id', id, '--event', 'phone_call', '--notes', 'Call back in May');
+  const { account, activities } = (await run(accounts, 'show', '--id', id)).result;
+  expect(account.identifiers).toHaveLength(2);
+  expect(activities[0]).toMatchObject({ activity_data: { notes: 'Call back in May' } });
+});
+
+test.each([
+  [['generate'], '--query is missing'],
+  [['generate', '--query', 'x', '--count', '900'], 'from 1 to 500'],
+  [['rows', '--table-id', '00000000-0000-4000-8000-000000000000'], 'Dataset not found'],
+])('says what is wrong with %j', async (args, why) => {
+  await expect(run('tindral-leads/leads-query.mjs', ...args)).rejects.toThrow(why);
+});

@@ -1,0 +1,73 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { DEMO_USER, startServices } from '../index';
+
+beforeEach(() => vi.stubEnv('ANTHROPIC_API_KEY', ''));
+afterEach(() => vi.unstubAllEnvs());
+
+/** Asks the model route as the signed-in demo user. */
+async function ask(body: object, headers: Record<string, string> = {}) {
+  const services = await startServices();
+  onTestFinished(() => services.close());
+  const signIn = await fetch(`${services.supabaseUrl}/auth/v1/token?grant_type=password`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', apikey: services.anonKey },
+    body: JSON.stringify({ email: DEMO_USER.email, password: DEMO_USER.password }),
+  });
+  const { access_token } = (await signIn.json()) as { access_token: string };
+  return fetch(`${services.apiUrl}/chat/tindralbot/v1/messages`, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${access_token}`,
+      'content-type': 'application/json',
+      ...headers,
+    },
+    body: JSON.stringify({ model: 'small', max_tokens: 400, ...body }),
+  });
+}
+const user = (content: string) => ({ messages: [{ role: 'user', content }] });
+const textIn = async (answer: Response) =>
+  ((await answer.json()) as { content: { text: string }[] }).content[0]!.text;
+
+test.each([
+  ['hello', 'Casual Greeting'],
+  ['can you please find fintech companies in Berlin?', 'Find Fintech Companies in Berlin'],
+  ['what is the best way to reach a busy CTO this quarter', 'What Is the Best Way'],
+  ['pricing', 'Pricing Question'],
+])('names a conversation that begins with "%s"', async (message, title) => {
+  const prompt = `Write a short title.\n\nUser message:\n"${message}"`;
+  expect(await textIn(await ask({ ...user(prompt), max_tokens: 30 }))).toBe(title);
+});
+
+test('answers small talk in front of the agent and leaves the rest to it', async () => {
+  const router = { 'x-tindral-source': 'router' };
+  const decide = async (text: string) =>
+    JSON.parse(await textIn(await ask({ ...user(text), system: 'You route.' }, router)));
+  const greeting = await decide('Hi there!');
+  expect(greeting).toMatchObject({ needs_skill: false });
+  expect(greeting.reply).toContain('ANTHROPIC_API_KEY');
+  expect(await decide('Find ten founders')).toEqual({ needs_skill: true });
+});
+
+test('with a key it passes the request and the stream on as they are', async () => {
+  const stream = 'event: message_start\ndata: {}\n\n';
+  const heard: unknown[] = [];
+  const api = createServer(async (request, response) => {
+    let body = '';
+    for await (const piece of request) body += piece;
+    heard.push(request.url, request.headers['x-api-key'], request.headers.authorization, body);
+    response.writeHead(200, { 'content-type': 'text/event-stream' }).end(stream);
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void api.close());
+  await new Promise((listening) => api.on('listening', listening));
+  vi.stubEnv('ANTHROPIC_API_KEY', 'the-key');
+  vi.stubEnv('ANTHROPIC_BASE_URL', `http://127.0.0.1:${(api.address() as AddressInfo).port}`);
+
+  const body = { ...user('hello'), stream: true };
+  const answer = await ask(body);
+  expect(answer.headers.get('content-type')).toBe('text/event-stream');
+  expect(await answer.text()).toBe(stream);
+  const sent = JSON.stringify({ model: 'small', max_tokens: 400, ...body });
+  expect(heard).toEqual(['/v1/messages', 'the-key', undefined, sent]);
+});

@@ -2,7 +2,6 @@ import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { app, safeStorage } from 'electron';
-import { messageOf } from './message-of';
 import { writeFileWhole } from './write-file';
 
 /** What the operating system offers for keeping texts secret; Electron's `safeStorage` fits. */
@@ -58,7 +57,8 @@ export class SecretStore {
     try {
       values = this.load();
     } catch (error) {
-      console.warn('[SecretStore] Replacing an unreadable store:', messageOf(error));
+      // Its name only: what a parser says quotes the text.
+      console.warn('[SecretStore] Replacing an unreadable store:', (error as Error).name);
     }
     this.save({ ...values, ...changes });
   }

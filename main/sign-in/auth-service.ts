@@ -12,6 +12,10 @@ export interface SignInReply {
   error?: string;
 }
 
+export interface AuthServiceOptions extends KeeperOptions {
+  google?: GoogleSignInOptions;
+}
+
 /** The one owner of the user's sign-in: every way in and out, and what hangs on the user's id. */
 export class AuthService extends SessionKeeper {
   private readonly google: GoogleSignIn;
@@ -19,7 +23,7 @@ export class AuthService extends SessionKeeper {
   constructor(
     supabaseUrl: string,
     supabaseAnonKey: string,
-    { google, ...options }: KeeperOptions & { google?: GoogleSignInOptions } = {},
+    { google, ...options }: AuthServiceOptions = {},
   ) {
     super(supabaseUrl, supabaseAnonKey, options);
     this.google = new GoogleSignIn(google);
@@ -154,8 +158,12 @@ export class AuthService extends SessionKeeper {
 
 let service: AuthService | null = null;
 
-export function createAuthService(supabaseUrl: string, supabaseAnonKey: string): AuthService {
-  service = new AuthService(supabaseUrl, supabaseAnonKey);
+export function createAuthService(
+  supabaseUrl: string,
+  supabaseAnonKey: string,
+  options?: AuthServiceOptions,
+): AuthService {
+  service = new AuthService(supabaseUrl, supabaseAnonKey, options);
   return service;
 }
 

@@ -40,19 +40,21 @@ export class CallbackServer {
   /** The address to come back to, once it is being listened on; nothing when that fails. */
   listen(port = CALLBACK_PORT): Promise<string | null> {
     return new Promise((resolve) => {
+      // Stopped before it listens, the server never says that it does.
+      void this.result.then(() => resolve(null));
       this.server.once('error', (error) => {
         console.error('OAuth callback server error:', error);
         this.stop();
-        resolve(null);
       });
       this.server.listen(port, '127.0.0.1', () => {
+        if (!this.waiting) return;
         const address = getLocalhostRedirectUri(this.port());
         console.log('OAuth callback server listening on', address);
         this.timer = setTimeout(() => {
           console.error('OAuth callback timeout');
           this.stop();
         }, this.timeoutMs);
-        resolve(this.waiting ? address : null);
+        resolve(address);
       });
     });
   }

@@ -81,5 +81,8 @@ function read(value: unknown, place: readonly string[]): unknown {
 
 function write(target: Json, [key = '', ...rest]: readonly string[], value: unknown): void {
   if (rest.length === 0) target[key] = value;
-  else write((target[key] ??= {}) as Json, rest, value);
+  else {
+    target[key] ??= {};
+    write(target[key] as Json, rest, value);
+  }
 }

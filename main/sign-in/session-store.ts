@@ -55,7 +55,9 @@ export function createSessionStore(
             : value;
         return isStoredSession(session) ? session : null;
       } catch (error) {
-        console.error('Failed to get stored session:', messageOf(error));
+        // What a parser says of a damaged text quotes it.
+        const isParsing = error instanceof SyntaxError;
+        console.error('Failed to get stored session:', isParsing ? error.name : messageOf(error));
         return null;
       }
     },

@@ -8,7 +8,7 @@ import { messageOf } from '../shell/message-of';
 import { getAuthService } from './auth-service';
 import { saveOnboardingData, updateOnboardingPrefs } from './onboarding';
 import { loadOwnPrefs } from './onboarding-prefs';
-import { inTurn, readProfile, readStoredProfile } from './user-profile';
+import { markTabSeen, readProfile } from './user-profile';
 
 const TABS = ['skills', 'accounts', 'geo', 'meetings', 'routines', 'campaigns'];
 const NO_SERVICE = 'Auth service not initialized';
@@ -46,11 +46,7 @@ export function registerUserChannels(): void {
       if (!TABS.includes(tab)) throw new Refusal(`Invalid tab: ${tab}`);
       const user = await auth.getUser();
       if (!user?.id) throw new Refusal('Not authenticated');
-      return inTurn(async () => {
-        const stored = (await readStoredProfile(auth, user.id))?.onboarding_data;
-        const tabs_seen = { ...stored?.tabs_seen, [tab]: true };
-        return auth.upsertUserProfile({ onboarding_data: { ...stored, tabs_seen } });
-      });
+      return markTabSeen(auth, user.id, tab);
     }),
   );
 

@@ -1,3 +1,4 @@
+import type { Done } from '../../bridge/results';
 import type { UserProfile } from '../../bridge/user';
 import type { AuthService } from './auth-service';
 
@@ -26,6 +27,15 @@ export async function readStoredProfile(
   const read = await readProfile(auth, userId);
   if (!read.profile && !read.notFound) throw new Error(read.error);
   return read.profile;
+}
+
+/** Adds one mark to the stored record and leaves the rest of it as it is. */
+export function markTabSeen(auth: AuthService, userId: string, tab: string): Promise<Done> {
+  return inTurn(async () => {
+    const stored = (await readStoredProfile(auth, userId))?.onboarding_data;
+    const tabs_seen = { ...stored?.tabs_seen, [tab]: true };
+    return auth.upsertUserProfile({ onboarding_data: { ...stored, tabs_seen } });
+  });
 }
 
 let last: Promise<unknown> = Promise.resolve();

@@ -1,0 +1,153 @@
+import { createServer, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { checkBackendHealth, TindralApiClient } from './api-client';
+
+let baseUrl: string;
+let replies: [status: number, body: string][];
+let requests: { line: string; headers: IncomingMessage['headers']; body: string }[];
+const server = createServer(async (request, response) => {
+  let body = '';
+  for await (const chunk of request) body += chunk;
+  requests.push({ line: `${request.method} ${request.url}`, headers: request.headers, body });
+  const [status, text] = replies.shift() ?? [200, '{}'];
+  response.writeHead(status).end(status === 204 ? undefined : text);
+});
+
+beforeEach(async () => {
+  replies = [];
+  requests = [];
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/api/v1`;
+});
+afterEach(() => {
+  server.closeAllConnections();
+  return new Promise((resolve) => server.close(resolve));
+});
+
+/** A client whose sign-in renews its token as often as `renewals` says. */
+function clientWith({ token = 'old' as string | null, renewals = 0 } = {}) {
+  let current = token;
+  const source = {
+    getAccessToken: () => current,
+    getSession: async () => {
+      if (renewals-- <= 0) return null;
+      current = 'new';
+      return {};
+    },
+  };
+  return new TindralApiClient(baseUrl, () => source);
+}
+
+test.each<[string, number, string, unknown]>([
+  ['the payload', 200, '{"success":true,"data":[1]}', [1]],
+  [
+    'the whole body when there is no payload',
+    200,
+    '{"success":true,"data":null}',
+    { success: true, data: null },
+  ],
+  ['nothing when there is no body', 204, '', null],
+  [
+    'the told failure',
+    200,
+    '{"success":false,"error":"No seats left"}',
+    new Error('No seats left'),
+  ],
+  ['a failure without words', 200, '{"success":false}', new Error('Request failed')],
+  ['a failure by its status alone', 500, '{"detail":"x"}', new Error('Request failed')],
+  ['a failure that is a web page', 502, '<html>', new Error('Request failed')],
+])('answers %s', async (_what, status, body, expected) => {
+  replies = [[status, body]];
+  const answer = clientWith().get('/things');
+  if (expected instanceof Error) await expect(answer).rejects.toThrow(expected.message);
+  else expect(await answer).toEqual(expected);
+});
+
+test('a body that should be JSON and is not fails', async () => {
+  replies = [[200, '<html>']];
+  await expect(clientWith().get('/things')).rejects.toThrow(SyntaxError);
+});
+
+test('a rejected token is tried once more when the sign-in could be renewed', async () => {
+  replies = [
+    [401, '{}'],
+    [200, '{"data":"ok"}'],
+  ];
+  expect(await clientWith({ renewals: 1 }).post('/things', {})).toBe('ok');
+  expect(requests.map(({ headers }) => headers.authorization)).toEqual([
+    'Bearer old',
+    'Bearer new',
+  ]);
+  expect(requests.map(({ body }) => body)).toEqual(['{}', '{}']);
+
+  const expired = 'Session expired - please log in again';
+  replies = [
+    [401, '{}'],
+    [401, '{}'],
+  ];
+  await expect(clientWith({ renewals: 5 }).get('/things')).rejects.toThrow(expired);
+  replies = [[401, '{}']];
+  await expect(clientWith().get('/things')).rejects.toThrow(expired);
+  expect(requests).toHaveLength(5);
+});
+
+test('without a sign-in nothing is sent', async () => {
+  await expect(clientWith({ token: null }).get('/things')).rejects.toThrow('Not authenticated');
+  await expect(clientWith({ token: null }).summarizeTask('hi')).rejects.toThrow(
+    'Not authenticated',
+  );
+  expect(requests).toEqual([]);
+});
+
+test('uploads a file with the fields that hold something', async () => {
+  const file = new TextEncoder().encode('a,b');
+  await clientWith().postMultipart('/import', file, 'text/csv', 'file', undefined, {
+    count: 25,
+    note: null,
+  });
+  const { headers, body } = requests[0]!;
+  expect(headers['content-type']).toMatch(/^multipart\/form-data; boundary=/);
+  expect(body).toContain('name="file"; filename="file.csv"');
+  expect(body).toMatch(/name="count"\r\n\r\n25\r\n/);
+  expect(body).not.toContain('note');
+});
+
+test('asks the small model through the backend', async () => {
+  const reply = (text: string): [number, string] => [
+    200,
+    JSON.stringify({ data: { content: [{ type: 'thinking' }, { type: 'text', text }] } }),
+  ];
+  replies = [reply('"Casual Greeting."'), reply(' yes ')];
+  expect(await clientWith().summarizeTask('hi')).toBe('Casual Greeting');
+  const messages = [{ role: 'user' as const, content: 'Skill?' }];
+  expect(
+    await clientWith().haikuComplete({ messages, sessionKey: 'task-1', source: 'router' }),
+  ).toBe(' yes ');
+
+  const [, { line, headers, body }] = requests as [unknown, (typeof requests)[number]];
+  expect(line).toBe('POST /api/v1/chat/tindralbot/v1/messages');
+  expect(headers).toMatchObject({
+    'x-tindral-session-id': 'task-1',
+    'x-tindral-source': 'router',
+    'anthropic-version': '2023-06-01',
+  });
+  expect(JSON.parse(body)).toEqual({
+    model: 'claude-haiku-4-5-20251001',
+    max_tokens: 400,
+    messages,
+  });
+  replies = [[529, 'busy']];
+  await expect(clientWith().haikuComplete({ messages })).rejects.toThrow('Haiku call failed: 529');
+});
+
+test.each([
+  [200, '{"data":{"status":"healthy"}}', true],
+  [200, '{"status":"healthy"}', true],
+  [200, '{"status":"degraded"}', false],
+  [503, '{"status":"healthy"}', false],
+  [200, '<html>', false],
+])('health: %i %s', async (status, body, healthy) => {
+  replies = [[status, body]];
+  expect(await checkBackendHealth(baseUrl)).toBe(healthy);
+});

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { ALLOWED_PROXY_ROUTES, buildSafePath, isRouteAllowed } from './proxy-routes';
+
+const uuid = '0b6f0f0e-1c2d-4e3f-8a9b-0c1d2e3f4a5b';
+
+test.each([
+  ['get', '/campaigns'],
+  ['GET', '/campaigns/'],
+  ['GET', '/campaigns?limit=5'],
+  ['GET', '/campaigns/abc?x=1'],
+  ['GET', '/accounts/entities/counts'],
+  ['GET', '/accounts/search?q=c%23%20..%2F%0A&type=person'],
+  ['POST', '/linkedin/auth/verify-code'],
+  ['GET', `/lead-tables-v2/${uuid.toUpperCase()}`],
+  ['POST', `/LEAD-tables/${uuid}/columns`],
+  ['DELETE', '/user-network/connections'],
+  ['DELETE', '/user-network/connections/7'],
+])('%s %s reaches the backend', (method, path) => {
+  expect(isRouteAllowed(method, path)).toBe(true);
+});
+
+test.each([
+  ['GET', '/gmail/connections/'],
+  ['GET', '/gmail/connections?x=1'],
+  ['GET', '/Campaigns'],
+  ['PUT', '/campaigns'],
+  ['GET', `/lead-tables-v2/${uuid.slice(1)}`],
+  ['POST', '/user-network/import'],
+  ['GET', '/social-signals/events'],
+  ['GET', '/x/campaigns'],
+  // These match a row, but lead somewhere else once the address is resolved.
+  ['DELETE', '/campaigns/abc/recipients/..'],
+  ['DELETE', '/campaigns/abc/recipients/%2e%2E'],
+  ['DELETE', '/campaigns/abc/recipients/.%2e?x=1'],
+  ['DELETE', '/campaigns/abc/recipients/..\\..'],
+  ['DELETE', '/campaigns/abc%2Frecipients'],
+  ['DELETE', '/campaigns/..%5Cabc'],
+  ['DELETE', '/campaigns/abc#'],
+  ['DELETE', '/campaigns/.\t.'],
+  ['DELETE', '/campaigns/%0A'],
+  ['DELETE', '/campaigns/%'],
+])('%s %s is refused', (method, path) => {
+  expect(isRouteAllowed(method, path)).toBe(false);
+});
+
+test('the list is whole', () => {
+  const count = (method: string) =>
+    ALLOWED_PROXY_ROUTES.filter((route) => route.method === method).length;
+  expect(['GET', 'POST', 'DELETE', 'PATCH', 'PUT'].map(count)).toEqual([32, 40, 9, 4, 1]);
+});
+
+test('log lines carry no identifiers', () => {
+  expect(buildSafePath(`/campaigns/${uuid}/recipients/${uuid}?status=sent`)).toBe(
+    '/campaigns/:id/recipients/:id?status=sent',
+  );
+});

@@ -1,0 +1,143 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { DEMO_USER, type Services, startServices } from '../../standins/services';
+import { getAgentWorkspaceDir } from '../agent/state-dir';
+import { createApiClient } from '../backend/api-client';
+import { type AuthService, createAuthService } from './auth-service';
+import { saveOnboardingData, updateOnboardingPrefs } from './onboarding';
+import { loadOwnPrefs } from './onboarding-prefs';
+import { changeable } from './user-channels';
+import { inTurn, markTabSeen, readProfile } from './user-profile';
+
+let home: string;
+let services: Services;
+let requests: string[];
+let auth: AuthService;
+const readPrefs = () =>
+  JSON.parse(readFileSync(join(getAgentWorkspaceDir(), 'onboarding-prefs.json'), 'utf8'));
+
+beforeEach(async () => {
+  home = mkdtempSync(join(tmpdir(), 'home-'));
+  vi.stubEnv('HOME', home);
+  requests = [];
+  services = await startServices({ log: (line) => requests.push(line) });
+  createApiClient(services.apiUrl);
+  const store = {
+    persistSession: () => {},
+    getStoredSession: () => null,
+    clearStoredSession: () => {},
+  };
+  auth = createAuthService(services.supabaseUrl, services.anonKey, { store });
+});
+afterEach(async () => {
+  await services.close();
+  vi.unstubAllEnvs();
+  rmSync(home, { recursive: true });
+});
+
+const signInDemo = () => auth.login(DEMO_USER.email, DEMO_USER.password);
+
+/** Signs in somebody who has no profile yet. */
+async function signInNew(email: string) {
+  await auth.signup(email, 'long enough');
+  const code = /code is (\d{6})/.exec(requests.findLast((line) => line.includes('code is'))!)![1]!;
+  await auth.verifyOtp(email, code);
+}
+
+/** The stored row, once the changes that are under way have been written. */
+async function storedProfile() {
+  const user = await auth.getUser();
+  return inTurn(() => readProfile(auth, user!.id));
+}
+
+test("the wizard's answers finish a new user's profile", async () => {
+  await signInNew('ada@example.com');
+  expect(await storedProfile()).toMatchObject({ profile: null, notFound: true });
+  expect(await saveOnboardingData({ name: 'Ada', goals: ['research'] })).toEqual({ success: true });
+
+  const { profile } = await storedProfile();
+  expect(profile).toMatchObject({
+    display_name: 'Ada',
+    primary_goal: 'research',
+    onboarding_completed: true,
+    terms_accepted_at: null,
+    onboarding_data: {
+      preferences: { autonomy_level: 'balanced' },
+      goals: ['research'],
+      selected_skills: null,
+      goal_followups: { outreach: { channels: null, goal: null } },
+      icp: { titles: null },
+    },
+  });
+  expect(readPrefs()).toMatchObject({
+    name: 'Ada',
+    role: null,
+    autonomyLevel: 'balanced',
+    selectedSkills: [],
+    savedAt: expect.any(String),
+  });
+
+  await saveOnboardingData({ goals: ['research', 'outreach'], termsAccepted: true });
+  expect((await storedProfile()).profile).toMatchObject({
+    display_name: 'Ada',
+    primary_goal: null,
+    terms_accepted_at: expect.any(String),
+  });
+});
+
+test('a change leaves the rest of the profile as it is', async () => {
+  await signInDemo();
+  const before = (await storedProfile()).profile!;
+  const userId = before.user_id;
+  await Promise.all([markTabSeen(auth, userId, 'geo'), markTabSeen(auth, userId, 'skills')]);
+  await updateOnboardingPrefs({ outreach_settings: { emailDailyLimit: 20 } });
+  await updateOnboardingPrefs({ outreach_settings: { workingHoursOnly: true } });
+  await updateOnboardingPrefs({ autonomyLevel: 'independent', role: null });
+  expect((await storedProfile()).profile).toEqual({
+    ...before,
+    role: null,
+    onboarding_data: {
+      ...before.onboarding_data,
+      preferences: { autonomy_level: 'independent' },
+      tabs_seen: { geo: true, skills: true },
+      outreach_settings: { emailDailyLimit: 20, workingHoursOnly: true },
+    },
+  });
+  // This machine had no answers yet: the profile gave those that did not change.
+  expect(readPrefs()).toMatchObject({ name: before.display_name, autonomyLevel: 'independent' });
+  expect(readPrefs()).not.toHaveProperty('outreach_settings');
+});
+
+test("another user's answers stay theirs", async () => {
+  await signInDemo();
+  await updateOnboardingPrefs({ name: 'Maya' });
+  await storedProfile();
+  await signInNew('ada@example.com');
+  const ada = await auth.getUser();
+  expect(loadOwnPrefs(ada!.id)).toBeNull();
+  await updateOnboardingPrefs({ role: 'Founder' });
+  expect((await storedProfile()).profile).toMatchObject({ display_name: null, role: 'Founder' });
+  expect(readPrefs()).toMatchObject({ name: null, role: 'Founder', userId: ada!.id });
+});
+
+test('nothing is written over a profile that can not be read', async () => {
+  await signInDemo();
+  const before = await storedProfile();
+  services.faults.add({ kind: 'server-error', path: '/rest/v1/*', count: 1 });
+  const saved = await saveOnboardingData({ name: 'Somebody' });
+  expect(saved).toMatchObject({ success: false });
+  expect(await storedProfile()).toEqual(before);
+});
+
+test('the page changes only the columns that are its own, to values that fit', () => {
+  const dropped = {
+    display_name: 'x'.repeat(256),
+    onboarding_completed: true,
+    terms_accepted_at: 'soon',
+  };
+  expect(changeable(dropped)).toEqual({});
+  const kept = { demo_tour_completed_at: null, display_name: 'Ada' };
+  expect(changeable(kept)).toEqual(kept);
+});

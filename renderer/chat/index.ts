@@ -1,2 +1,1 @@
-export { initializeStorage } from './core';
 export { SignedInApp, type SignedInAppProps } from './signed-in-app';

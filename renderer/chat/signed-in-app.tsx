@@ -1,4 +1,5 @@
 import type { AuthUser } from '../../bridge/sign-in';
+import { AppProvider, useIsReady } from './core';
 
 export interface SignedInAppProps {
   user: AuthUser;
@@ -8,5 +9,13 @@ export interface SignedInAppProps {
 
 /** Everything a signed-in user sees. */
 export function SignedInApp({ user }: SignedInAppProps) {
-  return <main>{user.email}</main>;
+  return (
+    <AppProvider userId={user.id}>
+      <MainScreen />
+    </AppProvider>
+  );
+}
+
+function MainScreen() {
+  return <main aria-busy={!useIsReady()} />;
 }

@@ -3,7 +3,6 @@ import { Observable } from './observable';
 import type { Clock } from './surroundings';
 
 const REPLY_DUE_MS = 60_000;
-const OVERLOADED = 'all models failed (response timeout) rate_limit cooldown';
 
 export interface PendingSend {
   readonly taskId: string;
@@ -31,7 +30,7 @@ export class Activity {
       /** Nothing runs for a conversation any more. */
       onIdle: (taskId: string) => void;
       /** A message was sent, and no reply will come. */
-      onNoReply: (taskId: string, reason: string) => void;
+      onNoReply: (taskId: string) => void;
     },
   ) {}
 
@@ -46,26 +45,21 @@ export class Activity {
   setRunning(taskIds: readonly string[]): void {
     const before = this.running;
     this.running = new Set(taskIds);
-    for (const taskId of before) if (!this.running.has(taskId)) this.tell.onIdle(taskId);
-    this.checkReplies();
-    this.derive();
-  }
-
-  /** The link to the agent broke. What runs on all the same will be heard again. */
-  connectionLost(): void {
-    this.setRunning([]);
-    for (const send of [...this.sends]) {
-      if (!send.isTaken) continue;
-      send.end();
-      this.tell.onNoReply(send.taskId, 'network');
+    for (const taskId of before) {
+      if (this.running.has(taskId)) continue;
+      // A run that ends without a word leaves nothing to wait for.
+      for (const send of this.sendsOf(taskId)) send.isOverdue ||= send.isTaken;
+      this.tell.onIdle(taskId);
     }
+    this.giveUpOverdue();
+    this.derive();
   }
 
   /** A message sets out: from now on its conversation is at work, until a reply or `end`. */
   sendBegins(taskId: string): PendingSend {
     const cancel = this.clock.after(REPLY_DUE_MS, () => {
       send.isOverdue = true;
-      this.checkReplies();
+      this.giveUpOverdue();
     });
     const send: PendingSend = {
       taskId,
@@ -104,11 +98,11 @@ export class Activity {
     return [...this.sends].filter((send) => send.taskId === taskId);
   }
 
-  private checkReplies(): void {
+  private giveUpOverdue(): void {
     for (const send of [...this.sends]) {
       if (!send.isOverdue || this.running.has(send.taskId)) continue;
       send.end();
-      this.tell.onNoReply(send.taskId, OVERLOADED);
+      this.tell.onNoReply(send.taskId);
     }
   }
 

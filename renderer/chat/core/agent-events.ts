@@ -9,15 +9,12 @@ import type { ChatMessage } from './types';
 
 const REMEMBER_ENDED_MS = 10_000;
 const SAME_CALL_MS = 5_000;
-const HOLD_CALLS_MS = 60_000;
 
 /** Folds what the agent sends into the transcript of the conversation it belongs to. */
 export class AgentEvents {
   /** Runs that just ended, and whether the agent itself said so or the user stopped them. */
   private readonly ended = new Map<string, 'finished' | 'stopped'>();
   private readonly taskOfRun = new Map<string, string>();
-  /** Tool calls of runs that have not yet shown which conversation they belong to. */
-  private readonly held = new Map<string, ToolCallEvent[]>();
   private readonly recentCalls = new Set<string>();
 
   constructor(
@@ -39,7 +36,7 @@ export class AgentEvents {
     const isOver = type !== 'progress';
     if (runId && this.isPast(runId, isOver)) return;
 
-    if (runId) this.belongs(runId, sessionKey);
+    if (runId) this.taskOfRun.set(runId, sessionKey);
     const text = filterExtensionReferences(event.content);
     this.write(sessionKey, (messages) => withAgentText(messages, event, text, this.clock.now()));
     if (isOver && runId) this.end(runId, 'finished');
@@ -50,12 +47,9 @@ export class AgentEvents {
   readonly onToolCall = (event: ToolCallEvent): void => {
     const { runId, sessionKey } = event;
     if (!runId || this.ended.has(runId)) return;
-    if (sessionKey && this.conversations.find(sessionKey)) this.belongs(runId, sessionKey);
-    const taskId = this.taskOfRun.get(runId);
-    if (!taskId) {
-      this.hold(event);
-      return;
-    }
+    const taskId = sessionKey || this.taskOfRun.get(runId);
+    if (!taskId || !this.conversations.find(taskId)) return;
+    this.taskOfRun.set(runId, taskId);
     const text = runMessage(this.transcripts.of(taskId).value, runId)?.content ?? '';
     const description = describeToolCall(event, text);
     if (this.isRepeated(`${runId} ${description}`)) return;
@@ -99,27 +93,8 @@ export class AgentEvents {
 
   private end(runId: string, how: 'finished' | 'stopped'): void {
     this.taskOfRun.delete(runId);
-    this.held.delete(runId);
     this.ended.set(runId, how);
     this.clock.after(REMEMBER_ENDED_MS, () => this.ended.delete(runId));
-  }
-
-  private belongs(runId: string, taskId: string): void {
-    if (this.taskOfRun.has(runId)) return;
-    this.taskOfRun.set(runId, taskId);
-    const calls = this.held.get(runId) ?? [];
-    this.held.delete(runId);
-    for (const call of calls) this.onToolCall(call);
-  }
-
-  private hold(event: ToolCallEvent): void {
-    const calls = this.held.get(event.runId);
-    if (calls) {
-      calls.push(event);
-      return;
-    }
-    this.held.set(event.runId, [event]);
-    this.clock.after(HOLD_CALLS_MS, () => this.held.delete(event.runId));
   }
 
   /** The gateway reports many calls twice. */

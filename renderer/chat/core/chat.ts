@@ -8,7 +8,7 @@ import { createStatusMessage, createUserMessage, endUnfinished } from './message
 import { Sending } from './sending';
 import { Setup } from './setup';
 import { isStopIntent } from './stop-intent';
-import { ConversationStorage } from './storage';
+import { ConversationStorage, initializeStorage } from './storage';
 import type { Surroundings } from './surroundings';
 import { Transcripts } from './transcripts';
 import { onWakeUp } from './wake-up';
@@ -35,6 +35,7 @@ export class Chat {
     readonly surroundings: Surroundings,
   ) {
     const { api, storage, clock } = surroundings;
+    initializeStorage(storage);
     const stored = new ConversationStorage(storage, userId, () =>
       // Not at once: the notice is a message too, and this may be the very first save.
       clock.after(0, () => this.tellStorageFull()),
@@ -44,7 +45,7 @@ export class Chat {
     this.jobs = new JobProgress(this.conversations, clock);
     this.activity = new Activity(this.jobs, clock, {
       onIdle: (taskId) => this.endUnfinished(taskId),
-      onNoReply: (taskId, reason) => this.sending.tellError(taskId, reason),
+      onNoReply: (taskId) => this.sending.tellError(taskId, this.whyNoReply()),
     });
     this.agentEvents = new AgentEvents(
       this.conversations,
@@ -121,9 +122,14 @@ export class Chat {
     if (this.conversations.find(taskId)) this.transcripts.change(taskId, endUnfinished);
   }
 
+  private whyNoReply(): string {
+    return this.connection.status.value === 'connected'
+      ? 'all models failed (response timeout) rate_limit cooldown'
+      : 'network';
+  }
+
   private followConnection(): void {
     const { status } = this.connection;
-    if (status.value === 'retrying') this.activity.connectionLost();
     if (status.value !== 'connected') return;
     void this.setup.readProfile();
     const taskId = this.conversations.activeTaskId.value;

@@ -72,7 +72,10 @@ export class Connection {
   /** Schedules the next try after `failures` of them in a row. */
   private retryAfter(failures: number, reason = 'Connection failed'): void {
     const delay = this.delayAfter(failures);
-    if (delay === undefined) return this.giveUp(reason);
+    if (delay === undefined) {
+      this.giveUp(reason);
+      return;
+    }
     this.status.set('retrying');
     console.log(`[Connection] Retry #${failures + 1} in ${Math.round(delay)}ms: ${reason}`);
     this.cancelRetry = this.clock.after(delay, async () => {

@@ -52,7 +52,6 @@ export {
   useUserId,
 } from './hooks';
 export { isStopIntent } from './stop-intent';
-export { initializeStorage } from './storage';
 export { capitalizeFirst, getToolDescription, stripMarkdown } from './tool-description';
 export type {
   AgentMessage,

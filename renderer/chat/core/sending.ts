@@ -34,7 +34,6 @@ export class Sending {
       return true;
     }
     pending.end();
-    if (!this.conversations.find(taskId)) return false;
     takeBack();
     this.transcripts.remove(taskId, message.id);
     this.tellError(taskId, failure);
@@ -42,6 +41,7 @@ export class Sending {
   }
 
   tellError(taskId: string, technicalError: string): void {
+    if (!this.conversations.find(taskId)) return;
     const text = formatFriendlyError(technicalError);
     this.transcripts.add(taskId, createStatusMessage(text, 'error', this.clock.now()));
   }

@@ -4,7 +4,8 @@ import type { ChatMessage } from './types';
 type Messages = readonly ChatMessage[];
 
 const HEARTBEAT = /\[heartbeat check\]|heartbeat[_ ]ok/i;
-const SIGN_OF_LIFE = /^(ok|heartbeat|ack|ping|pong|alive|ready)[\s_-]*(ok|done|ready|alive)?$/i;
+const SIGN_OF_LIFE =
+  /^(ok|heartbeat|ack|ping|pong|alive|ready)[\s_-]*(ok|done|ready|alive|pong)?$/i;
 /** Failures that reach us as if they were replies. Anything vaguer may well be a reply. */
 const ERROR_AS_REPLY = /^\W*(all models failed|invalid_proxy_secret|missing_authorization)/i;
 

@@ -10,8 +10,8 @@ const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs)_/;
 const MAX_STORED_MESSAGES = 100;
 const MAX_STORED_SNAPSHOTS = 10;
 
-/** Brings what an earlier version stored up to date. Runs once, before anything is shown. */
-export function initializeStorage(storage: KeyValueStore = window.localStorage): void {
+/** Makes way for this version where an earlier one has stored something. */
+export function initializeStorage(storage: KeyValueStore): void {
   try {
     const found = storage.getItem(STORAGE_VERSION_KEY);
     if (found === STORAGE_VERSION) return;

@@ -1,0 +1,303 @@
+import { expect, test } from 'vitest';
+import { FakeStorage, settled, TestWindow } from './test-window';
+
+const LOST =
+  'status: Tindral lost its connection for a sec. Check your internet and give it another go.';
+const OVERWHELMED = /^status: Tindral's a bit overwhelmed/;
+
+test('two conversations work at once, and each keeps to its own transcript', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main } = window;
+  const first = window.open;
+  await chat.send('Find leads');
+  main.runs(first);
+  main.says(first, 'run-1', 'Looking');
+
+  const second = chat.conversations.createTask().id;
+  await chat.send('Write a mail');
+  main.runs(first, second);
+  main.says(second, 'run-2', 'Dear');
+  main.says(first, 'run-1', 'Looking for');
+  chat.conversations.switchTask(first);
+  main.says(first, 'run-1', 'Looking for leads');
+  chat.conversations.switchTask(second);
+  main.says(first, 'run-1', 'Found three', { type: 'result' });
+  main.runs(second);
+
+  expect(window.lines(first)).toEqual(['user: Find leads', 'result: Found three']);
+  expect(window.lines(second)).toEqual(['user: Write a mail', 'progress: Dear']);
+  expect([window.isWorking(first), window.isWorking(second)]).toEqual([false, true]);
+  expect(chat.conversations.find(first)?.hasUnread).toBe(true);
+  expect(chat.conversations.find(second)?.hasUnread).toBe(false);
+
+  // What comes late or again of a finished run changes nothing.
+  main.says(first, 'run-1', 'Found');
+  main.says(first, 'run-1', 'Found three', { type: 'result' });
+  expect(window.lines(first)).toHaveLength(2);
+  expect(window.isWorking(first)).toBe(false);
+});
+
+test('two runs may say the same', async () => {
+  const window = await TestWindow.connected();
+  const answer = 'I found no new leads since yesterday.';
+  for (const run of ['run-1', 'run-2']) {
+    await window.chat.send('Any news?');
+    window.main.says(window.open, run, answer, { type: 'result' });
+  }
+  expect(window.lines()).toEqual([
+    'user: Any news?',
+    `result: ${answer}`,
+    'user: Any news?',
+    `result: ${answer}`,
+  ]);
+});
+
+test('what belongs to no conversation of this user is dropped', async () => {
+  const storage = new FakeStorage();
+  const ada = await TestWindow.connected(storage, 'ada');
+  const hers = ada.open;
+  await ada.chat.send('Hello');
+  ada.close();
+
+  const bob = await TestWindow.connected(storage, 'bob');
+  const before = [...storage.entries.keys()];
+  bob.main.says(hers, 'run-1', 'For Ada', { type: 'result' });
+  await bob.clock.advance(60_000);
+  expect([...storage.entries.keys()]).toEqual(before);
+  expect(bob.chat.conversations.tasks.value).toHaveLength(1);
+});
+
+test('a refused message goes back to where it was written, and the reason stays', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main } = window;
+  const meant = window.open;
+  let refuse = () => {};
+  main.answers.sendMessage = () =>
+    new Promise((resolve) => {
+      refuse = () => resolve({ success: false, error: 'fetch failed' });
+    });
+  chat.composer.setText('A long letter');
+  expect(chat.composer.submit()).toBe(true);
+  await settled();
+  expect(window.lines()).toEqual(['user: A long letter']);
+
+  chat.composer.setText('more');
+  chat.conversations.createTask();
+  refuse();
+  await settled();
+  expect(window.lines()).toEqual([]);
+  expect(chat.composer.text.value).toBe('more');
+
+  chat.conversations.switchTask(meant);
+  expect(chat.composer.text.value).toBe('A long letter\n\nmore');
+  expect(window.lines()).toEqual([LOST]);
+  expect(window.isWorking()).toBe(false);
+});
+
+test('with the backend down nothing is sent', async () => {
+  const window = await TestWindow.connected();
+  window.main.answers.checkHealth = async () => false;
+  expect(await window.chat.send('Hello')).toBe(false);
+  expect(window.main.sent).toEqual([]);
+  expect(window.lines()[0]).toMatch(/^status: Our system decided to take a coffee break\./);
+});
+
+test('a second press of Enter sends nothing twice, and nothing is sent while the agent works', async () => {
+  const window = await TestWindow.connected();
+  const { composer } = window.chat;
+  composer.setText('Hello');
+  expect(composer.submit()).toBe(true);
+  window.main.says(window.open, 'run-1', 'Hi', { type: 'result' });
+  composer.setText('Hello');
+  expect(composer.submit()).toBe(false);
+  await window.clock.advance(500);
+  expect(composer.submit()).toBe(true);
+  await window.clock.advance(500);
+  composer.setText('And then?');
+  expect(composer.submit()).toBe(false);
+  expect(composer.text.value).toBe('And then?');
+});
+
+test('a stop word stops what runs, and is a message otherwise', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main } = window;
+  const task = window.open;
+  await chat.send('wait');
+  expect(main.sent.map(([text]) => text)).toEqual(['wait']);
+  main.runs(task);
+  main.says(task, 'run-1', 'Waiting for');
+
+  await chat.send('stop');
+  expect(main.aborted).toEqual([task]);
+  expect(window.isWorking()).toBe(false);
+  // One more word was already on its way.
+  main.says(task, 'run-1', 'Waiting for you');
+  main.runs();
+  expect(window.lines()).toEqual(['user: wait', 'interrupted: Waiting for', 'user: stop']);
+});
+
+test('a run that could not be stopped goes on in sight', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main } = window;
+  await chat.send('Go');
+  main.says(window.open, 'run-1', 'Going');
+  main.answers.abortAgent = async () => ({ success: false, error: 'Not connected' });
+  await chat.stop();
+  main.says(window.open, 'run-1', 'Going on');
+  expect(window.lines().at(-1)).toBe('progress: Going on');
+  expect(window.isWorking()).toBe(true);
+});
+
+test('a message stopped before it left is not sent', async () => {
+  const window = await TestWindow.connected();
+  let healthy = (_: boolean) => {};
+  window.main.answers.checkHealth = () =>
+    new Promise((resolve) => {
+      healthy = resolve;
+    });
+  const sending = window.chat.send('Delete everything');
+  await settled();
+  await window.chat.stop();
+  healthy(true);
+  await sending;
+  expect(window.main.sent).toEqual([]);
+});
+
+test('silence is reported after a minute, but never while a run is at work', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main, clock } = window;
+  await chat.send('Anyone there?');
+  main.runs(window.open);
+  await clock.advance(300_000);
+  expect(window.lines()).toHaveLength(1);
+  main.runs();
+  expect(window.lines().at(-1)).toMatch(OVERWHELMED);
+
+  await chat.send('Hello?');
+  await clock.advance(59_999);
+  expect(window.isWorking()).toBe(true);
+  await clock.advance(1);
+  expect(window.isWorking()).toBe(false);
+  expect(window.lines().at(-1)).toMatch(OVERWHELMED);
+});
+
+test('a reply cut off by quitting is there again, and has ended', async () => {
+  const storage = new FakeStorage();
+  const before = await TestWindow.connected(storage);
+  const task = before.open;
+  await before.chat.send('Tell me a story');
+  before.main.runs(task);
+  before.main.says(task, 'run-1', 'Once upon a');
+  before.page('leaving');
+
+  const after = await TestWindow.connected(storage);
+  expect(after.open).not.toBe(task);
+  after.chat.conversations.switchTask(task);
+  expect(after.lines()).toEqual(['user: Tell me a story', 'interrupted: Once upon a']);
+  expect(after.isWorking()).toBe(false);
+  const [message] = after.chat.transcripts.of(task).value;
+  expect(message?.timestamp).toEqual(new Date('2030-01-01T12:00:00Z'));
+});
+
+test('a long reply is saved on the way', async () => {
+  const window = await TestWindow.connected();
+  for (let second = 0; second < 11; second++) {
+    window.main.says(window.open, 'run-1', 'x'.repeat(second + 1));
+    await window.clock.advance(1_000);
+  }
+  const stored = window.storage.getItem(`tindral_task_msgs_v8_ada_${window.open}`);
+  expect(stored).toContain('xxxxxxxxxx');
+});
+
+test('the gateway dies in mid-reply: the text stays, the composer is free', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main, clock } = window;
+  await chat.send('Go');
+  main.runs(window.open);
+  main.says(window.open, 'run-1', 'Half a');
+  const other = chat.conversations.createTask().id;
+  await chat.send('And you?');
+  main.runs(window.open, other);
+  main.emit('agent:status', { connected: false });
+  main.runs();
+  const [first] = chat.conversations.tasks.value;
+  expect(window.lines(first?.id)).toEqual(['user: Go', 'interrupted: Half a']);
+  expect(window.lines(other)).toEqual(['user: And you?', LOST]);
+  expect(chat.activity.working.value.size).toBe(0);
+  await clock.advance(2_000);
+  expect(chat.connection.status.value).toBe('connected');
+});
+
+test('a failed run leaves what it had written', async () => {
+  const window = await TestWindow.connected();
+  window.main.says(window.open, 'run-1', 'Half a reply');
+  window.main.says(window.open, 'run-1', 'Agent error', { type: 'error' });
+  window.main.says(window.open, 'run-2', 'All of it');
+  window.main.says(window.open, 'run-2', '', { type: 'result' });
+  expect(window.lines()).toEqual([
+    'interrupted: Half a reply',
+    'error: Agent error',
+    'result: All of it',
+  ]);
+});
+
+test('tool calls join the message of their run, each once', async () => {
+  const window = await TestWindow.connected();
+  const { main, chat } = window;
+  await chat.send('Look it up');
+  const call = { runId: 'run-1', tool: 'web_search', timestamp: 1, sessionKey: window.open };
+  main.emit('agent:tool-call', { ...call, input: { query: 'Acme' } });
+  main.emit('agent:tool-call', { ...call, input: { query: 'Acme' }, output: 'again' });
+  main.says(window.open, 'run-1', 'Acme makes everything.');
+  main.emit('agent:tool-call', { ...call, input: { query: 'Acme Ltd' }, sessionKey: undefined });
+  const message = chat.transcripts.of(window.open).value.at(-1);
+  expect(message).toMatchObject({
+    content: 'Acme makes everything.',
+    toolCalls: [{ input: { query: 'Acme' } }, { input: { query: 'Acme Ltd' } }],
+    contentHistory: [{ toolCallIndex: 1, toolDescription: 'Searching: "Acme Ltd"' }],
+  });
+});
+
+test('a search counts as work until it ends, be it in silence', async () => {
+  const window = await TestWindow.connected();
+  const { main, chat, clock } = window;
+  const task = window.open;
+  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0 };
+  main.says(task, 'run-1', 'I search.', { type: 'result' });
+  main.emit('lead-progress', { ...report, status: 'generating', sessionKey: task });
+  chat.conversations.createTask();
+  main.emit('lead-progress', { ...report, status: 'generating', found: 2, sessionKey: task });
+  expect([window.isWorking(task), window.isWorking()]).toEqual([true, false]);
+  main.emit('lead-progress', { ...report, status: 'completed', sessionKey: task });
+  expect(window.isWorking(task)).toBe(false);
+  expect(chat.jobs.jobs.value.get(task)?.lead).toBeDefined();
+  await clock.advance(4_000);
+  expect(chat.jobs.jobs.value.get(task)?.lead).toBeUndefined();
+
+  main.emit('lead-progress', { ...report, status: 'generating', sessionKey: task });
+  await clock.advance(60_000);
+  expect(window.isWorking(task)).toBe(false);
+});
+
+test('the first message names the conversation', async () => {
+  const window = await TestWindow.connected();
+  window.main.answers.summarizeTask = async (text) => ({ success: true, title: `On ${text}` });
+  await window.chat.send('Acme');
+  await window.chat.send('Bolt');
+  expect(window.chat.conversations.find(window.open)).toMatchObject({
+    name: 'On Acme',
+    firstUserMessage: 'Acme',
+    messageCount: 2,
+  });
+});
+
+test('a full storage is told once', async () => {
+  const window = await TestWindow.connected();
+  window.storage.room = 10;
+  await window.chat.send('Hello');
+  await window.clock.advance(30_000);
+  await window.chat.send('Hello again');
+  await window.clock.advance(30_000);
+  const told = window.lines().filter((line) => line.includes('no room left'));
+  expect(told).toHaveLength(1);
+});

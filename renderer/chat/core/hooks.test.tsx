@@ -1,0 +1,55 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { beforeEach, expect, test } from 'vitest';
+import { AppProvider, useChat, useIsThinking, useMessage, useMessageIds } from './index';
+import { FakeMain, settled } from './test-window';
+
+const main = new FakeMain();
+const redraws: string[] = [];
+
+beforeEach(() => {
+  Object.assign(window, { api: main.api });
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+});
+
+function Row({ id }: { id: string }) {
+  const message = useMessage(id);
+  redraws.push(id);
+  return <p>{message?.content}</p>;
+}
+
+let chat: ReturnType<typeof useChat>;
+function Transcript() {
+  chat = useChat();
+  redraws.push('list');
+  return useMessageIds().map((id) => <Row key={id} id={id} />);
+}
+
+function Thinking() {
+  return useIsThinking() ? <b>thinking</b> : null;
+}
+
+test('a growing reply redraws its own message only', async () => {
+  const root = createRoot(document.body);
+  await act(async () => {
+    root.render(
+      <AppProvider userId="ada">
+        <Transcript />
+        <Thinking />
+      </AppProvider>,
+    );
+    await settled();
+  });
+  const task = chat.conversations.activeTaskId.value ?? '';
+  await act(() => chat.send('Hello'));
+  expect(document.body.textContent).toBe('Hellothinking');
+  await act(async () => main.says(task, 'run-1', 'Hi'));
+  expect(document.body.textContent).toBe('HelloHi');
+
+  redraws.length = 0;
+  await act(async () => main.says(task, 'run-1', 'Hi there'));
+  expect(document.body.textContent).toBe('HelloHi there');
+  expect(redraws).toEqual(['run-1']);
+  await act(async () => root.unmount());
+});

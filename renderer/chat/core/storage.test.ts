@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { ConversationStorage, initializeStorage } from './storage';
+import { FakeStorage } from './test-window';
+import type { AgentMessage, ChatMessage } from './types';
+
+const OLD = 'tindral_messages_v7_ada';
+
+function say(index: number): ChatMessage {
+  const timestamp = new Date(Date.UTC(2029, 0, 1, 0, index));
+  return { id: `m${index}`, type: 'user', content: `Text ${index}`, timestamp };
+}
+const talk = (length: number) => Array.from({ length }, (_, index) => say(index));
+
+test.each([
+  [null, false],
+  ['v6', false],
+  ['v9', false],
+  ['v7', true],
+  ['v8', true],
+])('storage of version %s is kept: %s', (version, isKept) => {
+  const storage = new FakeStorage();
+  if (version) storage.setItem('tindral_storage_version', version);
+  storage.setItem('tindral_tasks_v8_ada', '[]');
+  storage.setItem('tindral_task_msgs_v8_ada_1', '[]');
+  storage.setItem('theme', 'dark');
+  initializeStorage(storage);
+  expect(storage.entries.has('tindral_tasks_v8_ada')).toBe(isKept);
+  expect(storage.entries.has('tindral_task_msgs_v8_ada_1')).toBe(isKept);
+  expect(storage.getItem('theme')).toBe('dark');
+  expect(storage.getItem('tindral_storage_version')).toBe('v8');
+});
+
+test('the previous version’s transcript becomes a conversation', () => {
+  const storage = new FakeStorage();
+  storage.setItem(OLD, JSON.stringify(talk(150)));
+  const [task] = new ConversationStorage(storage, 'ada').loadTasks();
+  expect(task).toMatchObject({
+    name: 'Previous conversation',
+    createdAt: '2029-01-01T00:00:00.000Z',
+    lastMessageAt: '2029-01-01T02:29:00.000Z',
+    firstUserMessage: 'Text 0',
+    messageCount: 150,
+  });
+  const again = new ConversationStorage(storage, 'ada');
+  expect(again.loadTasks()).toEqual([task]);
+  expect(again.loadTaskMessages(task?.id ?? '')).toEqual(talk(150).slice(-100));
+  expect(storage.entries.has(OLD)).toBe(false);
+});
+
+test('the old transcript stays until there is room for its successor', () => {
+  const storage = new FakeStorage();
+  storage.setItem(OLD, JSON.stringify(talk(20)));
+  storage.room = 500;
+  const store = new ConversationStorage(storage, 'ada');
+  expect(store.loadTasks()).toEqual([]);
+  store.saveTasks([]);
+  expect(storage.entries.has(OLD)).toBe(true);
+
+  storage.room = Number.POSITIVE_INFINITY;
+  expect(store.loadTasks()).toHaveLength(1);
+});
+
+test('a transcript too large for the storage is kept without what tools answered', () => {
+  const storage = new FakeStorage();
+  const store = new ConversationStorage(storage, 'ada');
+  const calls = [{ runId: 'r', tool: 'web_fetch', timestamp: 1, output: 'x'.repeat(5_000) }];
+  const message: AgentMessage = {
+    id: 'r',
+    type: 'agent',
+    content: 'Read it.',
+    timestamp: new Date(0),
+    status: 'result',
+    toolCalls: calls,
+  };
+  storage.room = 1_000;
+  expect(store.saveTaskMessages('1', [message])).toBe(true);
+  expect(store.loadTaskMessages('1')).toEqual([
+    { ...message, toolCalls: [{ runId: 'r', tool: 'web_fetch', timestamp: 1 }] },
+  ]);
+});

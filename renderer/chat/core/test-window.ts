@@ -1,0 +1,188 @@
+import type { BridgeApi, BridgeEvents } from '../../../bridge';
+import type { AgentMessageEvent } from '../../../bridge/agent';
+import { Chat } from './chat';
+import type { Clock, KeyValueStore, Page, PageEvent } from './surroundings';
+
+/** A clock that stands still until a test moves it on. */
+export class FakeClock implements Clock {
+  private time = Date.parse('2030-01-01T12:00:00Z');
+  private readonly timers = new Set<{ at: number; action: () => void }>();
+
+  now(): number {
+    return this.time;
+  }
+
+  after(ms: number, action: () => void): () => void {
+    const timer = { at: this.time + ms, action };
+    this.timers.add(timer);
+    return () => this.timers.delete(timer);
+  }
+
+  async advance(ms: number): Promise<void> {
+    const end = this.time + ms;
+    for (;;) {
+      await settled();
+      const next = [...this.timers].sort((a, b) => a.at - b.at)[0];
+      if (!next || next.at > end) break;
+      this.timers.delete(next);
+      this.time = next.at;
+      next.action();
+    }
+    this.time = end;
+  }
+
+  /** The machine sleeps: time passes, and nothing runs. */
+  sleep(ms: number): void {
+    this.time += ms;
+  }
+}
+
+/** Resolves when every promise that could go on has done so. */
+export const settled = () => new Promise<void>((resolve) => setImmediate(resolve));
+
+export class FakeStorage implements KeyValueStore {
+  readonly entries = new Map<string, string>();
+  /** How many characters fit into one value. */
+  room = Number.POSITIVE_INFINITY;
+
+  get length() {
+    return this.entries.size;
+  }
+  key(index: number) {
+    return [...this.entries.keys()][index] ?? null;
+  }
+  getItem(key: string) {
+    return this.entries.get(key) ?? null;
+  }
+  setItem(key: string, value: string) {
+    if (value.length > this.room) throw new Error('QuotaExceededError');
+    this.entries.set(key, value);
+  }
+  removeItem(key: string) {
+    this.entries.delete(key);
+  }
+}
+
+/** The main process's side of the bridge, as a test plays it. */
+export class FakeMain {
+  readonly sent: Parameters<BridgeApi['sendMessage']>[] = [];
+  readonly aborted: (string | undefined)[] = [];
+  /** Replace any of these to play a fault. */
+  readonly answers = {
+    isGatewayReady: async () => true,
+    connect: (async () => ({ success: true })) as BridgeApi['connect'],
+    checkHealth: async () => true,
+    sendMessage: (async () => ({ success: true })) as BridgeApi['sendMessage'],
+    abortAgent: (async () => ({ success: true })) as BridgeApi['abortAgent'],
+    summarizeTask: (async () => ({
+      success: false,
+      error: 'none',
+    })) as BridgeApi['summarizeTask'],
+    getProfile: (async () => ({
+      success: true,
+      profile: { onboarding_completed: true },
+    })) as BridgeApi['user']['getProfile'],
+  };
+  private readonly listeners = new Map<string, Set<(payload: unknown) => void>>();
+
+  /** Sends an event to the page. */
+  emit<C extends keyof BridgeEvents>(channel: C, payload: BridgeEvents[C]): void {
+    for (const listener of this.listeners.get(channel) ?? []) listener(payload);
+  }
+
+  /** Lets the agent of a conversation speak. */
+  says(sessionKey: string, runId: string, content: string, more?: Partial<AgentMessageEvent>) {
+    this.emit('agent:message', { type: 'progress', content, runId, sessionKey, ...more });
+  }
+
+  /** Names every conversation that has a run. */
+  runs(...runningTaskIds: string[]) {
+    this.emit('task:running-state', { runningTaskIds });
+  }
+
+  get api(): BridgeApi {
+    const { answers } = this;
+    const on = (channel: keyof BridgeEvents) => (listener: (payload: never) => void) => {
+      const heard = listener as (payload: unknown) => void;
+      const all = this.listeners.get(channel) ?? new Set();
+      this.listeners.set(channel, all.add(heard));
+      return () => all.delete(heard);
+    };
+    const members = {
+      isGatewayReady: () => answers.isGatewayReady(),
+      connect: () => answers.connect(),
+      checkHealth: () => answers.checkHealth(),
+      summarizeTask: (text: string) => answers.summarizeTask(text),
+      sendMessage: (...args: Parameters<BridgeApi['sendMessage']>) => {
+        this.sent.push(args);
+        return answers.sendMessage(...args);
+      },
+      abortAgent: (taskId?: string) => {
+        this.aborted.push(taskId);
+        return answers.abortAgent(taskId);
+      },
+      byok: { getConfig: async () => ({ enabled: false }) },
+      user: { getProfile: () => answers.getProfile() },
+      onMessage: on('agent:message'),
+      onToolCall: on('agent:tool-call'),
+      onStatusChange: on('agent:status'),
+      onTaskRunningState: on('task:running-state'),
+      onLeadProgress: on('lead-progress'),
+      onEnrichProgress: on('enrich-progress'),
+      onLinkedInProgress: on('linkedin-progress'),
+      onCampaignsProgress: on('campaigns-progress'),
+    };
+    return members as unknown as BridgeApi;
+  }
+}
+
+/** One window with a signed-in user: the core as the page starts it, everything else played. */
+export class TestWindow {
+  readonly main = new FakeMain();
+  readonly clock = new FakeClock();
+  readonly chat: Chat;
+  readonly close: () => void;
+  private readonly pageListeners = new Map<PageEvent, Set<() => void>>();
+
+  constructor(
+    readonly storage = new FakeStorage(),
+    userId = 'ada',
+  ) {
+    const page: Page = {
+      on: (event, listener) => {
+        const all = this.pageListeners.get(event) ?? new Set();
+        this.pageListeners.set(event, all.add(listener));
+        return () => all.delete(listener);
+      },
+    };
+    this.chat = new Chat(userId, { api: this.main.api, storage, clock: this.clock, page });
+    this.close = this.chat.start();
+  }
+
+  /** A window whose agent can be reached. */
+  static async connected(storage?: FakeStorage, userId?: string): Promise<TestWindow> {
+    const window = new TestWindow(storage, userId);
+    await settled();
+    return window;
+  }
+
+  page(event: PageEvent): void {
+    for (const listener of this.pageListeners.get(event) ?? []) listener();
+  }
+
+  get open(): string {
+    return this.chat.conversations.activeTaskId.value ?? '';
+  }
+
+  isWorking(taskId = this.open): boolean {
+    return this.chat.activity.working.value.has(taskId);
+  }
+
+  /** What a transcript says, one line a message: who, what, and how it stands. */
+  lines(taskId = this.open): string[] {
+    return this.chat.transcripts.of(taskId).value.map((message) => {
+      if (message.type !== 'agent') return `${message.type}: ${message.content}`;
+      return `${message.interrupted ? 'interrupted' : message.status}: ${message.content}`;
+    });
+  }
+}

@@ -1,0 +1,125 @@
+import { describe, expect, test } from 'vitest';
+import { filterExtensionReferences } from './agent-text';
+import { getFriendlyErrorMessage, needsBrowserHelp } from './friendly-errors';
+import { shownMessages } from './shown-messages';
+import { isStopIntent } from './stop-intent';
+import { describeToolCall } from './tool-description';
+import { buildMoltbotPriorContext, buildRouterHistory } from './turns';
+import type { AgentMessage, ChatMessage } from './types';
+
+const timestamp = new Date(0);
+const user = (content: string): ChatMessage => ({ id: 'u', type: 'user', content, timestamp });
+const agent = (content: string, more?: Partial<AgentMessage>): ChatMessage => ({
+  id: 'a',
+  type: 'agent',
+  content,
+  timestamp,
+  status: 'result',
+  ...more,
+});
+
+test.each([
+  ['backend_unavailable', 'Houston, We Have a Problem'],
+  ['all models failed (response timeout) rate_limit cooldown', 'Taking a Breather'],
+  ['All models failed (401)', 'Connection Hiccup'],
+  ['Error 429 from server: internal error', 'Whoa, Slow Down!'],
+  ['Context length exceeded after 500 messages', 'Conversation Got Too Long'],
+  ['connect ECONNREFUSED', 'Lost Connection'],
+  ['Connection failed: Gateway service is not running.', 'Warming Up'],
+  ['Failed to send message', 'Oops'],
+])('"%s" is told as "%s"', (technical, title) => {
+  expect(getFriendlyErrorMessage(technical).title).toBe(title);
+});
+
+test.each([
+  ['The browser opened fine', false],
+  ['The browser relay timed out', true],
+  ['the browser drops the page', true],
+])('"%s" asks for browser help: %s', (text, needed) => {
+  expect(needsBrowserHelp(text)).toBe(needed);
+});
+
+test.each([
+  ['STOP', true],
+  ['please stop', true],
+  ['stop the search', true],
+  [' Cancel ', true],
+  ['stop.', false],
+  ['stopping', false],
+  ['wait a second', false],
+])('"%s" means stop: %s', (text, isStop) => {
+  expect(isStopIntent(text)).toBe(isStop);
+});
+
+describe('what the user sees', () => {
+  const serverError = /^Tindral hit a bump/;
+  test.each<[string, ChatMessage[], (string | RegExp)[]]>([
+    ['their own "ok" and the reply to it', [user('ok'), agent('ok')], ['ok', 'ok']],
+    ['no signs of life', [agent('HEARTBEAT_OK'), agent('hi'), agent('ping pong')], ['hi']],
+    ['a number that looks like an error', [agent('Found 500 companies')], ['Found 500 companies']],
+    ['a real error in friendly words', [agent('HTTP 500', { status: 'error' })], [serverError]],
+    ['one that came as a reply', [agent('All models failed (2): 500')], [/^Couldn't reach/]],
+  ])('%s', (_, messages, expected) => {
+    const shown = shownMessages(messages).map(({ content }) => content);
+    expect(shown).toEqual(
+      expected.map((text) => (typeof text === 'string' ? text : expect.stringMatching(text))),
+    );
+  });
+});
+
+test('the router hears the last eight finished turns, the agent what it missed', () => {
+  const earlier = Array.from({ length: 9 }, (_, index) => user(`Question ${index}`));
+  const messages = [
+    ...earlier,
+    agent('From the agent'),
+    user('hi'),
+    agent('Hello!', { isRouterReply: true }),
+    agent('half', { status: 'progress', isRouterReply: true }),
+  ];
+  const history = buildRouterHistory(messages);
+  expect(history).toHaveLength(8);
+  expect(history.slice(-3)).toEqual([
+    { role: 'assistant', content: 'From the agent' },
+    { role: 'user', content: 'hi' },
+    { role: 'assistant', content: 'Hello!' },
+  ]);
+  expect(buildMoltbotPriorContext(messages)).toMatch(
+    /^\[Prior turns .*\]\n\nUser: hi\n\nAssistant \(chit-chat\): Hello!\n\n---\n\n$/,
+  );
+  expect(buildMoltbotPriorContext([user('hi'), agent('From the agent')])).toBe('');
+});
+
+test.each([
+  [
+    'Click the extension icon in your toolbar',
+    'Click the browser icon in the Tindral browser window',
+  ],
+  [
+    'Please install the Moltbot browser relay extension. Do you have the extension installed? If not, I can help you set that up first.',
+    'Please install the Tindral browser. Do you have the browser installed?',
+  ],
+  [' Then say "attached". ', 'Then say "attached".'],
+])('talk of an extension is put right: %s', (said, expected) => {
+  expect(filterExtensionReferences(said)).toBe(expected);
+});
+
+test.each([
+  [{ tool: 'mcp_crm_createContact' }, '', 'Create Contact'],
+  [{ tool: 'exec', input: { command: 'curl -X POST api/lead/find-lead' } }, '', 'Finding leads'],
+  [{ tool: 'exec', input: { command: 'ls' } }, '', '$ ls'],
+  [
+    { tool: 'browser', actionType: 'navigate', input: { url: 'https://www.acme.com/a' } },
+    '',
+    'Going to acme.com',
+  ],
+  [{ tool: 'browser' }, 'Now clicking **Connect**', 'Clicking "Connect"'],
+  [{ tool: 'browser' }, "I'm going to search for them", 'Going to search'],
+  [
+    { tool: 'computer', input: { action: 'left_click', coordinate: [3, 4] } },
+    '',
+    'Clicking at (3, 4)',
+  ],
+  [{ tool: '' }, '', 'Processing...'],
+])('%j is described as it reads', (call, text, expected) => {
+  expect(describeToolCall({ runId: 'r', timestamp: 0, ...call }, text)).toBe(expected);
+});

@@ -11,7 +11,7 @@ const requestFrame = z.object({
   type: z.literal('req'),
   id: z.string(),
   method: z.string(),
-  params: z.unknown(),
+  params: z.unknown().optional(),
 });
 const connectParams = z.object({
   minProtocol: z.number(),

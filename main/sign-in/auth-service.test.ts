@@ -173,3 +173,17 @@ test('a stored sign-in that the service no longer knows is forgotten', async () 
   expect(restarted.isUnreachable()).toBe(false);
   expect(isStored()).toBe(false);
 });
+
+test('a network that answers nothing keeps nobody waiting for long', async () => {
+  await auth.login(email, password);
+  services.faults.add({ kind: 'no-answer', path: '/auth/v1/user' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const restarted = launch();
+  const authenticated = restarted.isAuthenticated();
+  await vi.advanceTimersByTimeAsync(8_000);
+  expect(await authenticated).toBe(false);
+  expect(restarted.isUnreachable()).toBe(true);
+  vi.useRealTimers();
+  expect((await restarted.login(email, password)).user).toMatchObject({ email });
+  expect(restarted.isUnreachable()).toBe(false);
+});

@@ -1,0 +1,27 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { app, safeStorage } from 'electron';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { clearByokConfig, getByokApiKey, getByokConfig, setByokConfig } from './own-key';
+
+const folder = mkdtempSync(join(tmpdir(), 'own-key-'));
+beforeAll(() => app.setPath('userData', folder));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+test('the own key is kept encrypted until it is cleared', () => {
+  const system = vi.spyOn(safeStorage, 'isEncryptionAvailable').mockReturnValue(true);
+  setByokConfig({ enabled: true, apiKey: 'sk-ant-own' });
+  setByokConfig({ enabled: false });
+  expect(getByokConfig()).toEqual({ enabled: false, hasKey: true, usingSafeStorage: true });
+  expect(getByokApiKey()).toBe('sk-ant-own');
+  expect(readFileSync(join(folder, 'byok.json'), 'utf8')).not.toContain('sk-ant-own');
+
+  system.mockReturnValue(false);
+  expect(getByokApiKey()).toBeUndefined();
+  system.mockReturnValue(true);
+
+  clearByokConfig();
+  expect(getByokConfig()).toEqual({ enabled: false, hasKey: false, usingSafeStorage: true });
+  expect(readFileSync(join(folder, 'byok.json'), 'utf8')).toBe('{}');
+});

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { friendlyError } from './friendly-errors';
+
+test.each([
+  [
+    'verifyOtp',
+    'Token has expired or is invalid',
+    'This code has expired. Please request a new one.',
+  ],
+  ['verifyOtp', 'otp invalid', 'Invalid verification code. Please check and try again.'],
+  ['login', 'Email not confirmed', 'Please verify your email address before signing in.'],
+  ['login', 'invalid login credentials', 'invalid login credentials'],
+  [
+    'signup',
+    'User already registered',
+    'An account with this email already exists. Try signing in instead.',
+  ],
+] as const)('%s: %s', (operation, told, shown) => {
+  expect(friendlyError(operation, told)).toBe(shown);
+});

@@ -3,25 +3,25 @@
  * so advice about installing or clicking an extension is put right before the user reads it.
  */
 export function filterExtensionReferences(text: string): string {
-  if (!text) return text;
-  if (!EXTENSION_TALK.some((pattern) => pattern.test(text))) return text.trim();
+  const lower = text.toLowerCase();
+  const isTalk = EXTENSION_TALK.some(
+    ([word, pattern]) => lower.includes(word) && pattern.test(text),
+  );
+  if (!isTalk) return text.trim();
   return REWRITES.reduce((said, [pattern, better]) => said.replace(pattern, better), text).trim();
 }
 
-const EXTENSION_TALK = [
-  /browser relay/i,
-  /extension icon/i,
-  /tindral extension/i,
-  /moltbot extension/i,
-  /chrome extension/i,
-  /browser extension/i,
-  /extension.*?installed/i,
-  /install.*?extension/i,
-  /attach(?:ed)? (?:the )?tab/i,
-  /the only way.*?(?:browser|extension|relay)/i,
-  /look for the.*?icon/i,
-  /click the.*?icon.*?toolbar/i,
-  /do you have the.*?installed/i,
+/** With each pattern a word that it can't do without: looking for that first is far quicker. */
+const EXTENSION_TALK: readonly [string, RegExp][] = [
+  ['relay', /browser relay/i],
+  ['extension', /(?:tindral|moltbot|chrome|browser) extension|extension icon/i],
+  ['installed', /extension.*?installed/i],
+  ['extension', /install.*?extension/i],
+  ['attach', /attach(?:ed)? (?:the )?tab/i],
+  ['the only way', /the only way.*?(?:browser|extension|relay)/i],
+  ['icon', /look for the.*?icon/i],
+  ['toolbar', /click the.*?icon.*?toolbar/i],
+  ['installed', /do you have the.*?installed/i],
 ];
 
 /** Each works on what the one before has left. */

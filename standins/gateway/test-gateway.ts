@@ -1,3 +1,5 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -141,4 +143,21 @@ function writeConfig(stateDir: string, apiUrl: string, token: string, skills: st
     version: 1,
     profiles: { 'tindral:default': { type: 'api_key', provider: 'tindral', key: token } },
   });
+}
+
+/** The program itself, as the application runs it. */
+export function spawnProgram(stateDir: string, port: number, faults: Faults = {}): ChildProcess {
+  const file = join(import.meta.dirname, 'bin/moltbot.mjs');
+  const args = ['gateway', '--port', String(port), '--allow-unconfigured', '--token', TOKEN];
+  const program = spawn(process.execPath, [file, ...args], {
+    env: { ...process.env, MOLTBOT_STATE_DIR: stateDir, MOLTBOT_FAULTS: JSON.stringify(faults) },
+  });
+  onTestFinished(() => void program.kill('SIGKILL'));
+  return program;
+}
+
+/** The port that it says it listens on. */
+export async function portOf(program: ChildProcess): Promise<number> {
+  const [line] = await once(program.stdout!, 'data');
+  return Number(/listening on ws:\/\/127\.0\.0\.1:(\d+)/.exec(String(line))![1]);
 }

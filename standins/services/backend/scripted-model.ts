@@ -46,7 +46,7 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false): Block[
   if (result) return say(afterScript(textOf(result.content ?? ''), result.is_error));
   if (words.startsWith('[SYSTEM]')) return say(onSystemMessage(words));
   const script = tools?.length ? scriptFor(words) : undefined;
-  if (script) return script;
+  if (script) return [...say(script.text), script.call];
   if (/\b(long (reply|answer|text|story)|essay|in depth)\b/i.test(words)) return say(longReply());
   if (/\b(markdown|table|code|example|compare|list)\b/i.test(words)) return say(markdownReply);
   return say(smallTalk(words) ?? `I can't work that out without a model. ${tryThese}`);
@@ -68,16 +68,12 @@ function smallTalk(words: string): string | undefined {
 }
 
 /** Requests that a built-in skill serves become a call of its script. */
-function scriptFor(words: string): Block[] | undefined {
-  const run = (text: string, skill: string, script: string, ...args: string[]): Block[] => [
-    { type: 'text', text },
-    {
-      type: 'tool_use',
-      id: `toolu_${randomUUID()}`,
-      name: 'run_skill_script',
-      input: { skill, script, args },
-    },
-  ];
+function scriptFor(words: string): { text: string; call: Block } | undefined {
+  const run = (text: string, skill: string, script: string, ...args: string[]) => {
+    const input = { skill, script, args };
+    const id = `toolu_${randomUUID()}`;
+    return { text, call: { type: 'tool_use' as const, id, name: 'run_skill_script', input } };
+  };
   const accounts = (text: string, ...args: string[]) =>
     run(text, 'tindral-accounts', 'accounts-query.mjs', ...args);
 

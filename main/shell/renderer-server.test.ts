@@ -5,18 +5,21 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type LocalServer, startLocalServer } from './renderer-server';
 
+let page: string;
+let portFile: string;
 let server: LocalServer;
 
 beforeAll(async () => {
   const root = mkdtempSync(join(tmpdir(), 'page-'));
-  const page = join(root, 'renderer');
+  page = join(root, 'renderer');
   mkdirSync(join(page, 'assets'), { recursive: true });
   mkdirSync(join(root, 'renderer-private'));
   writeFileSync(join(page, 'index.html'), 'the page');
   writeFileSync(join(page, 'assets', 'app.js'), 'script');
   writeFileSync(join(page, 'LOGO.PNG'), 'image');
   writeFileSync(join(root, 'renderer-private', 'key.txt'), 'secret');
-  server = await startLocalServer(page);
+  portFile = join(root, 'port');
+  server = await startLocalServer(page, portFile);
 });
 afterAll(() => server.close());
 
@@ -32,6 +35,17 @@ test.each([
   ['/%', 400, undefined, ''],
 ])('%s is answered with %i %s', async (path, status, type, body) => {
   expect(await request(path)).toEqual({ status, type, body });
+});
+
+test('the page keeps its address from one start to the next, and yields it while it is taken', async () => {
+  const meanwhile = await startLocalServer(page, portFile);
+  expect(meanwhile.port).not.toBe(server.port);
+  meanwhile.close();
+
+  const before = server.port;
+  server.close();
+  server = await startLocalServer(page, portFile);
+  expect(server.port).toBe(before);
 });
 
 /** Unlike `fetch`, sends the path as it is written. */

@@ -1,7 +1,9 @@
-import { existsSync } from 'node:fs';
+import { randomInt } from 'node:crypto';
+import { existsSync, readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
+import { writeFileWhole } from './write-file';
 
 const MIME_TYPES: Record<string, string> = {
   '.html': 'text/html',
@@ -27,12 +29,22 @@ export interface LocalServer {
   close: () => void;
 }
 
-/** Serves the built page on the loopback interface, on a port that the system chooses. */
-export async function startLocalServer(rendererDir: string): Promise<LocalServer> {
+/**
+ * Serves the built page on the loopback interface. What the page stores belongs to its address, so
+ * the port is kept in `portFile` and used again; only while another program has it does the system
+ * choose one.
+ */
+export async function startLocalServer(
+  rendererDir: string,
+  portFile: string,
+): Promise<LocalServer> {
   const server = createServer((request, response) => {
     void serve(rendererDir, request, response);
   });
-  await listening(server);
+  const kept = readPort(portFile);
+  if (kept !== undefined) await listen(server, kept).catch(() => listen(server, 0));
+  else writeFileWhole(portFile, String(await listenOnNewPort(server)));
+
   const address = server.address();
   if (!address || typeof address === 'string') {
     server.close();
@@ -48,10 +60,36 @@ export async function startLocalServer(rendererDir: string): Promise<LocalServer
   };
 }
 
-function listening(server: Server): Promise<void> {
+function readPort(file: string): number | undefined {
+  try {
+    const port = Number(readFileSync(file, 'utf8'));
+    return Number.isInteger(port) && port > 1023 && port < 65_536 ? port : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Takes a port below those that systems hand out to others at random, so that it stays free. */
+async function listenOnNewPort(server: Server): Promise<number> {
+  for (let attempt = 0; attempt < 20; attempt++) {
+    const port = randomInt(20_000, 30_000);
+    try {
+      await listen(server, port);
+      return port;
+    } catch {
+      // Taken: try another.
+    }
+  }
+  throw new Error('No free port for the page');
+}
+
+function listen(server: Server, port: number): Promise<void> {
   return new Promise((resolve, reject) => {
     server.once('error', reject);
-    server.listen(0, '127.0.0.1', () => resolve());
+    server.listen(port, '127.0.0.1', () => {
+      server.off('error', reject);
+      resolve();
+    });
   });
 }
 

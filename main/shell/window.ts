@@ -80,7 +80,10 @@ async function openPage(): Promise<{ url: string; close: () => void }> {
   const developmentServer = app.isPackaged ? undefined : process.env.TINDRAL_RENDERER_URL;
   if (developmentServer) return { url: developmentServer, close: () => {} };
   try {
-    const { port, close } = await startLocalServer(rendererDir);
+    const { port, close } = await startLocalServer(
+      rendererDir,
+      join(app.getPath('userData'), 'page-port'),
+    );
     return { url: `http://127.0.0.1:${port}/index.html`, close };
   } catch (error) {
     console.error('[LocalServer] Failed to start, falling back to file://', error);

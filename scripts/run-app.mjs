@@ -1,0 +1,159 @@
+// Runs the built application as a user would have it, with a home of its own and a browser driver
+// attached: for the tests that look at the whole, and for the benchmark.
+import { spawn } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { chromium } from 'playwright-core';
+import { root } from './setup.mjs';
+
+const REGISTER = join(root, 'dist/standins/electron/register.js');
+const APPLICATION = join(root, 'dist/main/index.js');
+
+/** @param {import('node:child_process').ChildProcess} child */
+function ended(child) {
+  return child.exitCode !== null || child.signalCode !== null
+    ? Promise.resolve()
+    : new Promise((resolve) => child.once('exit', resolve));
+}
+
+/** A port that nothing listens on. */
+export function freePort() {
+  return new Promise((resolve, reject) => {
+    const server = createServer();
+    server.once('error', reject);
+    server.listen(0, '127.0.0.1', () => {
+      const { port } = /** @type {import('node:net').AddressInfo} */ (server.address());
+      server.close(() => resolve(port));
+    });
+  });
+}
+
+/** An empty home folder; two runs with the same one are one user's two days. */
+export function newHome() {
+  return mkdtempSync(join(tmpdir(), 'tindral-home-'));
+}
+
+/** The environment of a user whose home is `home`. */
+function userOf(/** @type {string} */ home) {
+  const { XDG_CONFIG_HOME: _config, ...env } = process.env;
+  return { ...env, HOME: home, TMPDIR: home };
+}
+
+/**
+ * Runs the local services for a user.
+ * @param {{ home: string, port?: number, env?: NodeJS.ProcessEnv }} options
+ */
+export async function runServices({ home, port = 0, env = {} }) {
+  const program = join(root, 'dist/standins/services/index.js');
+  const args = [program, '--data', join(home, 'services'), '--port', String(port)];
+  const child = spawn(process.execPath, args, {
+    env: { ...userOf(home), ...env },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  /** @type {string[]} */
+  const lines = [];
+  const output = createInterface({
+    input: /** @type {import('node:stream').Readable} */ (child.stdout),
+  });
+  /** @type {{ supabaseUrl: string, anonKey: string, apiUrl: string, webUrl: string }} */
+  const addresses = JSON.parse(await new Promise((resolve) => output.once('line', resolve)));
+  output.on('line', (line) => lines.push(line));
+  const faults = `${new URL(addresses.apiUrl).origin}/_faults`;
+  return {
+    addresses,
+    lines,
+    port: Number(new URL(addresses.apiUrl).port),
+    addFault: (/** @type {Record<string, unknown>} */ fault) =>
+      fetch(faults, { method: 'POST', body: JSON.stringify(fault) }),
+    clearFaults: () => fetch(faults, { method: 'DELETE' }),
+    stop: async () => {
+      child.kill();
+      await ended(child);
+    },
+  };
+}
+
+/**
+ * Runs the application and attaches to its page.
+ * @param {{ home: string, env?: NodeJS.ProcessEnv, application?: string }} options
+ */
+export async function runApp({ home, env = {}, application = APPLICATION }) {
+  const [gatewayPort, driverPort] = await Promise.all([freePort(), freePort()]);
+  const startedAt = Date.now();
+  const child = spawn(process.execPath, ['--import', REGISTER, application], {
+    cwd: root,
+    env: {
+      ...userOf(home),
+      SUPABASE_URL: '',
+      SUPABASE_ANON_KEY: '',
+      TINDRAL_ENABLE_CDP: '1',
+      TINDRAL_CDP_PORT: String(driverPort),
+      TINDRAL_GATEWAY_PORT: String(gatewayPort),
+      ...env,
+    },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  let log = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream?.on('data', (chunk) => {
+      log += chunk;
+    });
+  }
+  const exited = ended(child);
+  const driver = await attach(driverPort, child, () => log);
+  const page = await findPage(driver);
+  return {
+    page,
+    startedAt,
+    gatewayPort,
+    process: child,
+    exited,
+    log: () => log,
+    /** Quits as the system would ask it to. */
+    quit: async () => {
+      await driver.close().catch(() => {});
+      child.kill('SIGTERM');
+      await exited;
+    },
+  };
+}
+
+/** The settings that point the application to local services. */
+export function servicesEnv(/** @type {Awaited<ReturnType<typeof runServices>>} */ { addresses }) {
+  return {
+    SUPABASE_URL: addresses.supabaseUrl,
+    SUPABASE_ANON_KEY: addresses.anonKey,
+    TINDRAL_API_URL: addresses.apiUrl,
+    TINDRAL_WEB_URL: addresses.webUrl,
+  };
+}
+
+/**
+ * @param {number} port
+ * @param {import('node:child_process').ChildProcess} child
+ * @param {() => string} log
+ */
+async function attach(port, child, log) {
+  for (const deadline = Date.now() + 30_000; Date.now() < deadline; ) {
+    if (child.exitCode !== null) break;
+    try {
+      return await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+  }
+  child.kill();
+  throw new Error(`The application did not open a window. It said:\n${log()}`);
+}
+
+/** @returns {Promise<import('playwright-core').Page>} the page of the main window */
+async function findPage(/** @type {import('playwright-core').Browser} */ driver) {
+  const context = driver.contexts()[0];
+  if (!context) throw new Error('The browser has no context');
+  const ours = (/** @type {import('playwright-core').Page} */ page) =>
+    /^(http|data|file)/.test(page.url());
+  return context.pages().find(ours) ?? context.waitForEvent('page', { predicate: ours });
+}

@@ -102,7 +102,10 @@ class AppStandIn extends PlatformObject {
   quit(): void {
     if (this.quitting) return;
     // A quit before the application is ready ends it without a word, as there is nothing to close.
-    if (!this.ready) return this.exit();
+    if (!this.ready) {
+      this.exit();
+      return;
+    }
     this.quitting = true;
     const closeAll = () => {
       for (const window of BrowserWindow.getAllWindows()) window.close();

@@ -1,8 +1,10 @@
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { BrowserWindowConstructorOptions, NativeImage, Rectangle } from 'electron';
-import { newPage } from './browser';
+import { newPage, type Page } from './browser';
 import { PlatformObject } from './emitter';
+import type { NativeWindow } from './native-window';
+import { screen } from './screen';
 import { WebContentsStandIn } from './web-contents';
 
 const events = [
@@ -41,7 +43,11 @@ export class BrowserWindow extends PlatformObject {
   private state: State = 'normal';
   private visible = false;
   private destroyed = false;
-  private readonly windowId: Promise<number>;
+  private readonly page: Promise<Page>;
+  private windowId: Promise<number>;
+  private mapped = false;
+  private placing: Promise<void> | undefined;
+  private placedState: State = 'normal';
 
   static getAllWindows(): BrowserWindow[] {
     return [...windows];
@@ -63,6 +69,7 @@ export class BrowserWindow extends PlatformObject {
       throw new Error('The Electron stand-in runs pages isolated and in the sandbox only.');
     this.bounds = { x, y, width, height };
     const page = newPage();
+    this.page = page;
     this.webContents = new WebContentsStandIn(page, preload, partition);
     this.id = this.webContents.id;
     this.windowId = page.then(async ({ send, targetId }) => {
@@ -73,6 +80,9 @@ export class BrowserWindow extends PlatformObject {
     windows.add(this);
     this.webContents.once('destroyed', () => this.gone());
     this.webContents.once('did-finish-load', () => this.emit('ready-to-show'));
+    if (options.frame === false) this.native((frame) => frame.removeFrame());
+    if (options.alwaysOnTop) this.setAlwaysOnTop(true);
+    if (options.skipTaskbar) this.setSkipTaskbar(true);
     this.place();
     if (options.show !== false) this.show();
   }
@@ -107,6 +117,22 @@ export class BrowserWindow extends PlatformObject {
 
   focus(): void {
     if (this.visible) this.webContents.command('Page.bringToFront').catch(() => {});
+  }
+
+  setAlwaysOnTop(on: boolean): void {
+    this.native((frame) => frame.setAlwaysOnTop(on));
+  }
+
+  setSkipTaskbar(on: boolean): void {
+    this.native((frame) => frame.setSkipTaskbar(on));
+  }
+
+  setVisibleOnAllWorkspaces(on: boolean): void {
+    this.native((frame) => frame.setOnEveryWorkspace(on));
+  }
+
+  setIgnoreMouseEvents(ignore: boolean): void {
+    this.native((frame) => frame.setClickThrough(ignore));
   }
 
   isVisible(): boolean {
@@ -185,23 +211,51 @@ export class BrowserWindow extends PlatformObject {
     this.emit(event);
   }
 
-  /** Brings Chromium's window to where this one says it is. */
+  private native(act: (frame: NativeWindow) => void): void {
+    void this.page.then(({ frame }) => frame).then((frame) => frame && act(frame));
+  }
+
+  /** Brings Chromium's window to where this one says it is. Changes made together are one move. */
   private place(): void {
-    const { x, y, width, height } = this.bounds;
-    const position = this.visible ? { left: x, top: y } : offScreen;
-    const state = this.visible ? this.state : 'normal';
-    void this.windowId
+    if (this.placing) return;
+    this.placing = this.windowId
       .then(async (windowId) => {
-        const set = (bounds: object) =>
-          this.webContents.command('Browser.setWindowBounds', { windowId, bounds });
-        // Chromium changes the place only of a window in its normal state.
-        await set({ windowState: 'normal' });
-        if (state === 'normal') await set({ ...position, width, height });
-        else await set({ windowState: state });
+        const frame = await (await this.page).frame;
+        this.placing = undefined;
+        await this.move(windowId, frame);
       })
       .catch((error: Error) => {
         if (!this.destroyed) console.error(`The window can't be placed: ${error.message}`);
       });
+  }
+
+  private async move(windowId: number, frame: NativeWindow | undefined): Promise<void> {
+    if (this.destroyed) return;
+    const set = (bounds: object) =>
+      this.webContents.command('Browser.setWindowBounds', { windowId, bounds });
+    const managed = frame?.managed ?? true;
+    const shown = this.visible && (managed || this.state !== 'minimized');
+    if (!shown && frame) {
+      if (this.mapped) frame.hide();
+      this.mapped = false;
+      return;
+    }
+    const { x, y, width, height } = managed ? this.bounds : this.boundsByState();
+    const state = shown && managed ? this.state : 'normal';
+    // Chromium changes the place only of a window in its normal state.
+    if (this.placedState !== 'normal') await set({ windowState: 'normal' });
+    await set({ ...(shown ? { left: x, top: y } : offScreen), width, height });
+    if (frame && !this.mapped) frame.show();
+    this.mapped = true;
+    if (state !== 'normal') await set({ windowState: state });
+    this.placedState = state;
+  }
+
+  /** The place that a window manager would give the window. */
+  private boundsByState(): Rectangle {
+    const { workArea, bounds } = screen.getDisplayMatching(this.bounds);
+    if (this.state === 'maximized') return workArea;
+    return this.state === 'fullscreen' ? bounds : this.bounds;
   }
 
   private gone(): void {

@@ -1,12 +1,13 @@
 import { join } from 'node:path';
 import { type Chromium, emptyPageName, startChromium } from './chromium';
+import { findHidden, type NativeWindow } from './native-window';
 import { userData } from './paths';
 
 /** One page of Chromium's, in a window of its own. */
 export interface Page {
   targetId: string;
-  /** What the window system can find the window by. */
-  windowName: string;
+  /** The window as the window system knows it, off the screen from the start. */
+  frame: Promise<NativeWindow | undefined>;
   send<T = unknown>(method: string, params?: object): Promise<T>;
   listen(listener: PageListener): void;
 }
@@ -101,7 +102,7 @@ function attach({ sessionId, targetInfo: { targetId, url } }: AttachedTarget): v
   coming--;
   const page: Page = {
     targetId,
-    windowName,
+    frame: findHidden(windowName),
     send: (method, params) => browser.send(method, params, sessionId),
     listen: (listener) => void sessions.set(sessionId, listener),
   };
@@ -124,9 +125,9 @@ function ended(): void {
   free = [];
   for (const sessionId of [...sessions.keys()]) detach(sessionId);
   if (closing || waiting.length === 0) return;
-  if (wasUp) return startBrowser();
   // The browser of an instance that has just ended may still hold the profile for a moment.
-  if (++vainStarts < mostStarts) setTimeout(startBrowser, pauseBetweenStarts);
+  if (wasUp) startBrowser();
+  else if (++vainStarts < mostStarts) setTimeout(startBrowser, pauseBetweenStarts);
   else {
     console.error('Chromium ends as soon as it starts. Try it by hand, or set TINDRAL_CHROMIUM.');
     process.exit(1);

@@ -24,7 +24,7 @@ export const dialog = strict<Dialog>('dialog', {
     const { defaultId = 0, cancelId = 0 } = options;
     const answer = await ask<number>('showMessageBox', {
       title: title || message,
-      body: `<h1>${escape(message)}</h1><p>${escape(detail ?? '')}</p>`,
+      body: `<h1>${escapeHtml(message)}</h1><p>${escapeHtml(detail ?? '')}</p>`,
       buttons,
       defaultId,
       script: 'submit = index => index',
@@ -44,7 +44,7 @@ export const dialog = strict<Dialog>('dialog', {
     const many = properties.includes('multiSelections') ? 'multiple' : '';
     const filePaths = await ask<string[]>('showOpenDialog', {
       title,
-      body: `<h1>${escape(title)}</h1><input type="file" ${many} accept="${accepted(filters)}">`,
+      body: `<h1>${escapeHtml(title)}</h1><input type="file" ${many} accept="${accepted(filters)}">`,
       buttons: ['Cancel', 'Open'],
       defaultId: 1,
       script: `submit = index => index === 1 && input.files.length ? [...input.files] : null`,
@@ -58,7 +58,7 @@ export const dialog = strict<Dialog>('dialog', {
     const proposed = isAbsolute(defaultPath) ? defaultPath : join(folder, basename(defaultPath));
     const filePath = await ask<string>('showSaveDialog', {
       title,
-      body: `<h1>${escape(title)}</h1><input aria-label="File" value="${escape(proposed)}">`,
+      body: `<h1>${escapeHtml(title)}</h1><input aria-label="File" value="${escapeHtml(proposed)}">`,
       buttons: ['Cancel', 'Save'],
       defaultId: 1,
       script: `submit = index => index === 1 && input.value.trim() || null`,
@@ -122,7 +122,7 @@ function preparedAnswer(kind: string): { answer: unknown } | undefined {
 const accepted = (filters: FileFilter[]) =>
   filters
     .flatMap(({ extensions }) => extensions)
-    .map((extension) => (extension === '*' ? '*/*' : `.${escape(extension)}`))
+    .map((extension) => (extension === '*' ? '*/*' : `.${escapeHtml(extension)}`))
     .join();
 
 /** Gives a name without an ending the one of the first filter, as system dialogs do. */
@@ -131,14 +131,14 @@ function named(path: string, [filter]: FileFilter[]): string {
   return extension === '*' || basename(path).includes('.') ? path : `${path}.${extension}`;
 }
 
-const escape = (text: string) =>
+const escapeHtml = (text: string) =>
   text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
 
 function page({ title, body, buttons, defaultId, script }: Question): string {
   const button = (label: string, index: number) =>
-    `<button ${index === defaultId ? 'autofocus class="default"' : ''}>${escape(label)}</button>`;
+    `<button ${index === defaultId ? 'autofocus class="default"' : ''}>${escapeHtml(label)}</button>`;
   return `data:text/html;charset=utf-8,${encodeURIComponent(`<!doctype html>
-<title>${escape(title)}</title>
+<title>${escapeHtml(title)}</title>
 <style>
   :root { color-scheme: light dark; font: 14px/1.45 system-ui, sans-serif; }
   body { margin: 0; padding: 24px; height: 100vh; box-sizing: border-box; display: flex;

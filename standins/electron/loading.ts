@@ -96,7 +96,8 @@ export class Loading {
   hear(method: string, params: never): void {
     switch (method) {
       case 'Page.frameNavigated':
-        return this.navigated((params as { frame: Frame }).frame);
+        this.navigated((params as { frame: Frame }).frame);
+        return;
       case 'Page.navigatedWithinDocument': {
         const { frameId, url } = params as { frameId: string; url: string };
         this.frames.moved(frameId, url);
@@ -113,7 +114,7 @@ export class Loading {
         this.contents.emit('dom-ready', {});
         return;
       case 'Page.loadEventFired':
-        return this.finish();
+        this.finish();
     }
   }
 

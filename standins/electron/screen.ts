@@ -50,12 +50,10 @@ class ScreenStandIn extends PlatformObject {
   getAllDisplays = () => monitors.map(display);
   getPrimaryDisplay = () => display(monitors[0]!, 0);
   getCursorScreenPoint = () => ({ ...pointer });
-  getDisplayNearestPoint(point: Point): Display {
-    return (
-      this.getAllDisplays().find(({ bounds }) => contains(bounds, point)) ??
-      this.getPrimaryDisplay()
-    );
-  }
+  getDisplayNearestPoint = (point: Point) =>
+    this.getAllDisplays().find(({ bounds }) => contains(bounds, point)) ?? this.getPrimaryDisplay();
+  getDisplayMatching = ({ x, y, width, height }: Rectangle) =>
+    this.getDisplayNearestPoint({ x: x + width / 2, y: y + height / 2 });
 }
 
 export const screen = new ScreenStandIn() as unknown as Screen;

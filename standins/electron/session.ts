@@ -22,10 +22,10 @@ function createSession(): Session {
     get protocol() {
       return protocol;
     },
-    setPermissionCheckHandler: (check: Check | null) => void (handlers.check = check),
-    setPermissionRequestHandler: (ask: Ask | null) => void (handlers.ask = ask),
+    setPermissionCheckHandler: (check: Check | null) => void Object.assign(handlers, { check }),
+    setPermissionRequestHandler: (ask: Ask | null) => void Object.assign(handlers, { ask }),
     setDisplayMediaRequestHandler: (handler: DisplayMediaHandler) =>
-      void (handlers.displayMedia = handler),
+      void Object.assign(handlers, { displayMedia: handler }),
   });
   const protocol = protocolOf(session);
   handlersOf.set(session, handlers);

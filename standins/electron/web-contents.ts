@@ -16,6 +16,7 @@ import {
   pageWorldScript,
 } from './page-scripts';
 import { answerRequest, interception, type PausedRequest } from './requests';
+import { refreshPointer } from './screen';
 import { applyPermissions, sessionOf } from './session';
 
 const events = [
@@ -214,12 +215,15 @@ export class WebContentsStandIn extends PlatformObject {
   }
 
   private receive(message: PageMessage, frameId: string): void {
+    void refreshPointer();
     const frame = this.frames.get(frameId);
     // The first messages of a new page come before the news that it has replaced the old one.
     this.frames.moved(frameId, message.href);
     const sender = this as unknown as WebContents;
-    if (message.kind !== 'open')
-      return receive(message, sender, frame, (answer) => this.deliver(answer));
+    if (message.kind !== 'open') {
+      receive(message, sender, frame, (answer) => this.deliver(answer));
+      return;
+    }
     const details = { url: message.url, frameName: message.name, features: '' };
     const response = this.openHandler?.({
       ...details,

@@ -5,12 +5,36 @@ export interface X11 {
   /** Every monitor, the primary one first. */
   monitors(): Promise<{ bounds: Rectangle; workArea: Rectangle }[]>;
   pointer(): Promise<Point>;
+  /** Whether a window manager runs: without one, windows have no states. */
+  isManaged(): Promise<boolean>;
+  /** The window whose class holds a name; none while it hasn't appeared. */
+  find(name: string): Promise<number | undefined>;
+  map(window: number): void;
+  /** Takes a window off the screen and off the task bar. */
+  withdraw(window: number): void;
+  /** Asks the window manager to keep a window in certain states, or no longer. */
+  setStates(window: number, on: boolean, states: WindowState[]): Promise<void>;
+  removeFrame(window: number): Promise<void>;
+  /** Lets the mouse through to what lies below. */
+  setClickThrough(window: number, on: boolean): Promise<void>;
 }
 
-const getProperty = 20;
+export type WindowState = 'ABOVE' | 'SKIP_TASKBAR' | 'STICKY';
+
+const mapWindow = 8;
+const unmapWindow = 10;
+const queryTree = 15;
 const internAtom = 16;
+const changeProperty = 18;
+const getProperty = 20;
+const sendEvent = 25;
 const queryPointer = 38;
 const queryExtension = 98;
+
+const atomType = 4;
+const classProperty = 67;
+/** The events that only a window manager listens for on the root window. */
+const managerEvents = 0x180000;
 
 export async function connectX11(): Promise<X11 | undefined> {
   const x11 = await X11Connection.open();
@@ -33,6 +57,35 @@ export async function connectX11(): Promise<X11 | undefined> {
     const reply = await x11.ask(getProperty, 0, words(window, name, 0, 0, 1024));
     return reply?.subarray(32, 32 + (reply.readUInt32LE(16) * reply.readUInt8(1)) / 8);
   };
+
+  const replace = (window: number, name: number, type: number, values: number[]) =>
+    x11.send(changeProperty, 0, words(window, name, type, 32, values.length, ...values));
+  const append = (window: number, name: number, type: number, values: number[]) =>
+    x11.send(changeProperty, 2, words(window, name, type, 32, values.length, ...values));
+  const tellManager = (event: Buffer) => {
+    const full = Buffer.alloc(32);
+    event.copy(full);
+    x11.send(sendEvent, 0, Buffer.concat([words(root, managerEvents), full]));
+  };
+
+  async function findBelow(
+    parent: number,
+    name: string,
+    depth: number,
+  ): Promise<number | undefined> {
+    const tree = await x11!.ask(queryTree, 0, words(parent));
+    if (!tree) return undefined;
+    const children = Array.from({ length: tree.readUInt16LE(16) }, (_, index) =>
+      tree.readUInt32LE(32 + index * 4),
+    );
+    const classes = await Promise.all(children.map((child) => property(child, classProperty)));
+    const at = classes.findIndex((value) => value?.toString().includes(`_${name}_`));
+    if (at >= 0) return children[at];
+    // A window manager puts each window into a frame of its own.
+    if (depth === 0) return undefined;
+    const found = await Promise.all(children.map((child) => findBelow(child, name, depth - 1)));
+    return found.find((window) => window !== undefined);
+  }
 
   async function monitorBounds(): Promise<Rectangle[]> {
     const whole = [{ x: 0, y: 0, ...size }];
@@ -69,6 +122,34 @@ export async function connectX11(): Promise<X11 | undefined> {
     async pointer() {
       const reply = await x11.ask(queryPointer, 0, words(root));
       return reply ? { x: reply.readInt16LE(16), y: reply.readInt16LE(18) } : { x: 0, y: 0 };
+    },
+    isManaged: async () =>
+      Boolean((await property(root, await atom('_NET_SUPPORTING_WM_CHECK')))?.length),
+    find: (name) => findBelow(root, name, 2),
+    map: (window) => x11.send(mapWindow, 0, words(window)),
+    withdraw(window) {
+      x11.send(unmapWindow, 0, words(window));
+      tellManager(words(18, root, window, 0));
+    },
+    async setStates(window, on, states) {
+      const [property, ...atoms] = await Promise.all(
+        ['_NET_WM_STATE', ...states.map((state) => `_NET_WM_STATE_${state}`)].map(atom),
+      );
+      for (const state of atoms)
+        tellManager(words(33 | (32 << 8), window, property!, on ? 1 : 0, state, 0, 1));
+      // A window that isn't shown yet has no manager to ask: it reads this when it takes over.
+      if (on) append(window, property!, atomType, atoms);
+    },
+    async removeFrame(window) {
+      const hints = await atom('_MOTIF_WM_HINTS');
+      replace(window, hints, hints, [2, 0, 0, 0, 0]);
+    },
+    async setClickThrough(window, on) {
+      const shape = await extension('SHAPE');
+      if (shape === undefined) return;
+      // The part that takes the mouse: no rectangle at all, or again the whole window.
+      if (on) x11.send(shape, 1, words(2 << 8, window, 0));
+      else x11.send(shape, 2, words(2 << 8, window, 0, 0));
     },
   };
 }

@@ -1,0 +1,44 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { windowSystem } from './screen';
+import type { X11 } from './x11';
+
+/** What Chromium can't do with its windows, and the window system can. */
+export interface NativeWindow {
+  /** False where no window manager would maximise it. */
+  managed: boolean;
+  show(): void;
+  hide(): void;
+  setAlwaysOnTop(on: boolean): void;
+  setSkipTaskbar(on: boolean): void;
+  setOnEveryWorkspace(on: boolean): void;
+  setClickThrough(on: boolean): void;
+  removeFrame(): void;
+}
+
+const tries = 50;
+
+/** Finds a new window and hides it; none where the window system is out of reach. */
+export async function findHidden(name: string): Promise<NativeWindow | undefined> {
+  const x11 = windowSystem();
+  if (!x11) return undefined;
+  for (let left = tries; left > 0; left--) {
+    const id = await x11.find(name);
+    if (id !== undefined) {
+      x11.withdraw(id);
+      return control(x11, id, await x11.isManaged());
+    }
+    await pause(20);
+  }
+  return undefined;
+}
+
+const control = (x11: X11, id: number, managed: boolean): NativeWindow => ({
+  managed,
+  show: () => x11.map(id),
+  hide: () => x11.withdraw(id),
+  setAlwaysOnTop: (on) => void x11.setStates(id, on, ['ABOVE']),
+  setSkipTaskbar: (on) => void x11.setStates(id, on, ['SKIP_TASKBAR']),
+  setOnEveryWorkspace: (on) => void x11.setStates(id, on, ['STICKY']),
+  setClickThrough: (on) => void x11.setClickThrough(id, on),
+  removeFrame: () => void x11.removeFrame(id),
+});

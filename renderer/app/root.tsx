@@ -7,18 +7,37 @@ const loadSignIn = () => import('../sign-in');
 const loadSignedInApp = () => import('../chat');
 const LoginScreen = lazy(async () => ({ default: (await loadSignIn()).LoginScreen }));
 const SignedInApp = lazy(async () => ({ default: (await loadSignedInApp()).SignedInApp }));
+const PermissionsSetup = lazy(async () => ({
+  default: (await import('../onboarding')).PermissionsSetup,
+}));
 
-/** The one screen that the window shows. */
+const UNREACHABLE =
+  "We can't reach the sign-in service. Please check your internet connection: Tindral carries on by itself once it's back.";
+
+/** What the window shows: its own page, or the permissions setup in the overlay window. */
 export function Root() {
+  const mode = new URLSearchParams(location.search).get('mode');
+  if (mode !== 'permissions') return <App />;
+  return (
+    <Suspense>
+      <PermissionsSetup onComplete={leavePermissionsSetup} />
+    </Suspense>
+  );
+}
+
+/** The one screen that the main window shows. */
+export function App() {
   const { updateState, isUpdateBlocking } = useStartupUpdate();
   const signIn = useSignInState();
 
   if (isUpdateBlocking) return <LoadingScreen updateState={updateState} />;
   if (signIn.state === 'loading') return <LoadingScreen />;
+  if (signIn.state === 'unreachable') return <LoadingScreen notice={UNREACHABLE} />;
   return (
     <Suspense fallback={<LoadingScreen />}>
       {signIn.state === 'authenticated' ? (
-        <SignedInApp user={signIn.user} onLogout={signIn.reset} />
+        // Another user's screen begins anew.
+        <SignedInApp key={signIn.user.id} user={signIn.user} onLogout={signIn.reset} />
       ) : (
         <LoginScreen onLoginSuccess={signIn.succeed} />
       )}
@@ -28,6 +47,12 @@ export function Root() {
 
 /** Fetches the screens that follow while the first one is still up. */
 export function prefetchScreens() {
+  if (location.search.includes('mode=permissions')) return;
   void loadSignIn();
   void loadSignedInApp();
+}
+
+function leavePermissionsSetup() {
+  window.api.permissions.complete();
+  setTimeout(() => location.assign(`${location.origin}/`), 300);
 }

@@ -2,7 +2,8 @@ import { useCallback, useEffect, useState } from 'react';
 import type { AuthUser } from '../../bridge/sign-in';
 
 type SignInState =
-  | { state: 'loading' | 'unauthenticated'; user?: undefined }
+  /** `unreachable`: a stored sign-in waits for the service; the main process keeps trying. */
+  | { state: 'loading' | 'unreachable' | 'unauthenticated'; user?: undefined }
   | { state: 'authenticated'; user: AuthUser };
 
 const SIGNED_OUT: SignInState = { state: 'unauthenticated' };
@@ -34,7 +35,8 @@ export function useSignInState() {
 
 async function readStoredSignIn(): Promise<SignInState> {
   try {
-    const { authenticated } = await window.api.auth.isAuthenticated();
+    const { authenticated, unreachable } = await window.api.auth.isAuthenticated();
+    if (unreachable) return { state: 'unreachable' };
     if (!authenticated) return SIGNED_OUT;
     const { user } = await window.api.auth.getUser();
     return user ? { state: 'authenticated', user } : SIGNED_OUT;

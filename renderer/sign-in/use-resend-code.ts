@@ -12,11 +12,12 @@ export function useResendCode() {
   /** The successful sending that the note "New code sent!" tells of. */
   const [sent, setSent] = useState<object | null>(null);
 
+  const isCooling = cooldown > 0;
   useEffect(() => {
-    if (cooldown === 0) return;
-    const timer = setTimeout(() => setCooldown(cooldown - 1), 1000);
-    return () => clearTimeout(timer);
-  }, [cooldown]);
+    if (!isCooling) return;
+    const timer = setInterval(() => setCooldown((left) => Math.max(0, left - 1)), 1000);
+    return () => clearInterval(timer);
+  }, [isCooling]);
 
   useEffect(() => {
     if (!sent) return;

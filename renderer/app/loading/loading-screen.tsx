@@ -7,8 +7,14 @@ import { CATEGORY_COLOURS, HINTS, shuffleArray } from './hints';
 import styles from './loading-screen.module.css';
 import { restartForUpdate } from './update-restart';
 
+interface Props {
+  updateState?: UpdateStartupStatus;
+  /** What holds the start up, in a sentence for the user. */
+  notice?: string;
+}
+
 /** Fills the window while the application starts or applies an update. Always in the light set. */
-export function LoadingScreen({ updateState }: { updateState?: UpdateStartupStatus }) {
+export function LoadingScreen({ updateState, notice }: Props) {
   const stuck = useRestart(updateState?.phase === 'ready');
   const entered = useEntrance();
   const birdIsShown = useBirdIsShown();
@@ -30,6 +36,9 @@ export function LoadingScreen({ updateState }: { updateState?: UpdateStartupStat
         <ProgressBar updateState={updateState} />
         <RotatingHint />
       </div>
+      <p className={styles.notice} role="status">
+        {notice}
+      </p>
     </main>
   );
 }

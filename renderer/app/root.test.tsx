@@ -1,0 +1,80 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { AuthStateChange, SignInState } from '../../bridge/sign-in';
+import type { UpdateStartupStatus } from '../../bridge/updates';
+import { Root } from './root';
+import { fakeBridge, fakeEvent, mount } from './testing';
+
+vi.mock('../chat', () => ({
+  SignedInApp: ({ user }: { user: { email: string } }) => `chat of ${user.email}`,
+}));
+vi.mock('../sign-in', () => ({ LoginScreen: () => 'sign-in form' }));
+
+const ada = { id: 'u1', email: 'ada@example.com' };
+const signIn = fakeEvent<AuthStateChange>();
+const update = fakeEvent<UpdateStartupStatus>();
+let answer: (state: SignInState) => void;
+
+beforeEach(() => {
+  vi.stubGlobal('matchMedia', () => new EventTarget());
+  fakeBridge({
+    auth: {
+      isAuthenticated: () =>
+        new Promise((resolve) => {
+          answer = resolve;
+        }),
+      getUser: async () => ({ user: ada }),
+      onAuthStateChange: signIn.subscribe,
+    },
+    updater: {
+      getStartupStatus: async () => null as never,
+      onStartupStatus: update.subscribe,
+    },
+  });
+});
+
+async function open() {
+  const { container } = mount(<Root />);
+  const shows = (text: string) =>
+    vi.waitFor(async () => {
+      await act(async () => {});
+      expect(container.textContent).toContain(text);
+    });
+  await shows('Setting things up');
+  return shows;
+}
+
+test('a stored sign-in leads to the chat, and its end to the sign-in form', async () => {
+  const shows = await open();
+  answer({ authenticated: true });
+  await shows('chat of ada@example.com');
+  signIn.send({ authenticated: false });
+  await shows('sign-in form');
+});
+
+test('an unreachable service is said, and the window carries on when it answers', async () => {
+  const shows = await open();
+  answer({ authenticated: false, unreachable: true });
+  await shows("We can't reach the sign-in service");
+  signIn.send({ authenticated: true, user: ada });
+  await shows('chat of ada@example.com');
+});
+
+test('an answer that a later report has overtaken changes nothing', async () => {
+  const shows = await open();
+  signIn.send({ authenticated: true, user: ada });
+  answer({ authenticated: false });
+  await shows('chat of ada@example.com');
+});
+
+test('an update at start stands above everything else, and keeps its version on screen', async () => {
+  const shows = await open();
+  answer({ authenticated: true });
+  await shows('chat of ada@example.com');
+  update.send({ phase: 'downloading', version: '1.4.0' });
+  update.send({ phase: 'downloading', percent: 30 });
+  await shows('Updating to v1.4.0... 30%');
+  update.send({ phase: 'not-available' });
+  await shows('chat of ada@example.com');
+});

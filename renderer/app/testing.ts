@@ -1,0 +1,40 @@
+import { act, type ReactNode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { onTestFinished, vi } from 'vitest';
+import type { BridgeApi } from '../../bridge';
+
+/** Shows an element in the test's page until the test ends. */
+export function mount(element: ReactNode) {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  const container = document.body.appendChild(document.createElement('div'));
+  const root = createRoot(container);
+  act(() => root.render(element));
+  const unmount = () => act(() => root.unmount());
+  onTestFinished(() => {
+    unmount();
+    container.remove();
+  });
+  return { container, unmount, render: (next: ReactNode) => act(() => root.render(next)) };
+}
+
+/** Gives the page the members of the bridge that a test needs. */
+export function fakeBridge(api: { [Name in keyof BridgeApi]?: Partial<BridgeApi[Name]> }) {
+  vi.stubGlobal('api', api);
+}
+
+/** An event of the bridge: what the page subscribes with, and how a test sends it. */
+export function fakeEvent<Payload>() {
+  const callbacks = new Set<(payload: Payload) => void>();
+  return {
+    subscribe: (callback: (payload: Payload) => void) => {
+      callbacks.add(callback);
+      return () => {
+        callbacks.delete(callback);
+      };
+    },
+    send: (payload: Payload) =>
+      act(() => {
+        for (const callback of callbacks) callback(payload);
+      }),
+  };
+}

@@ -1,0 +1,1 @@
+export { PermissionsSetup } from './permissions-setup';

@@ -1,5 +1,9 @@
 import type { AuthUser } from '../../bridge/sign-in';
+import { LoadingScreen } from '../app/loading';
+import { UIProvider } from '../app/ui-state';
 import { AppProvider, useIsReady } from './core';
+import { SettingsPanel } from './view/settings-panel';
+import { UnifiedView } from './view/unified-view';
 
 export interface SignedInAppProps {
   user: AuthUser;
@@ -8,14 +12,20 @@ export interface SignedInAppProps {
 }
 
 /** Everything a signed-in user sees. */
-export function SignedInApp({ user }: SignedInAppProps) {
+export function SignedInApp(props: SignedInAppProps) {
   return (
-    <AppProvider userId={user.id}>
-      <MainScreen />
+    <AppProvider userId={props.user.id}>
+      <AppContent {...props} />
     </AppProvider>
   );
 }
 
-function MainScreen() {
-  return <main aria-busy={!useIsReady()} />;
+function AppContent({ user, onLogout }: SignedInAppProps) {
+  if (!useIsReady()) return <LoadingScreen />;
+  return (
+    <UIProvider>
+      <UnifiedView />
+      <SettingsPanel user={user} onLogout={onLogout} />
+    </UIProvider>
+  );
 }

@@ -69,6 +69,11 @@ export function useMessage(id: string): ChatMessage | undefined {
   return useSelected(useOpenTranscript(), find);
 }
 
+/** The newest message of the open conversation that the user didn't write. */
+export function useLatestReplyId(): string | undefined {
+  return useSelected(useOpenTranscript(), findLatestReply);
+}
+
 /** Whether the agent is at work in the open conversation. */
 export function useIsWorking(): boolean {
   const taskId = useActiveTaskId();
@@ -148,6 +153,10 @@ const NO_TRANSCRIPT = new Observable<readonly ChatMessage[]>([]);
 
 function listIds(messages: readonly ChatMessage[]): readonly string[] {
   return shownMessages(messages).map(({ id }) => id);
+}
+
+function findLatestReply(messages: readonly ChatMessage[]): string | undefined {
+  return shownMessages(messages).findLast(({ type }) => type !== 'user')?.id;
 }
 
 function isSameList(before: readonly string[], now: readonly string[]): boolean {

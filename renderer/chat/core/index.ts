@@ -42,6 +42,7 @@ export {
   useIsReady,
   useIsThinking,
   useIsWorking,
+  useLatestReplyId,
   useLeadProgress,
   useLinkedInProgress,
   useMessage,

@@ -1,0 +1,63 @@
+import { ChevronDown, SquarePen } from 'lucide-react';
+import { IconButton, Menu, MenuItem } from '../../ui';
+import {
+  type ConversationTask,
+  useActiveTaskId,
+  useChat,
+  useRunningTasks,
+  useTasks,
+} from '../core';
+import styles from './chat-header.module.css';
+
+const MOST_SHOWN = 12;
+
+/** Which conversation is open, and the way to the others. */
+export function ChatHeader() {
+  const { conversations } = useChat();
+  const tasks = useTasks();
+  const activeTaskId = useActiveTaskId();
+  const running = useRunningTasks();
+  const active = tasks.find(({ id }) => id === activeTaskId);
+  const others = tasks.filter(({ id }) => id !== activeTaskId);
+  const listed = recentFirst(tasks.filter((t) => t === active || t.messageCount > 0));
+
+  return (
+    <header className={styles.header}>
+      <Menu
+        align="start"
+        trigger={
+          <button type="button" className={styles.title} aria-label="Conversations">
+            <span>{active?.name}</span>
+            {others.some(({ hasUnread }) => hasUnread) && (
+              <span className={styles.dot} role="img" aria-label="New replies elsewhere" />
+            )}
+            <ChevronDown aria-hidden />
+          </button>
+        }
+      >
+        {listed.slice(0, MOST_SHOWN).map((task) => (
+          <MenuItem key={task.id} onSelect={() => conversations.switchTask(task.id)}>
+            <span className={styles.name} data-current={task === active}>
+              {task.name}
+            </span>
+            <span className={styles.note}>{noteOn(task, running.has(task.id))}</span>
+          </MenuItem>
+        ))}
+      </Menu>
+      <IconButton label="New conversation" onClick={() => conversations.createTask()}>
+        <SquarePen aria-hidden />
+      </IconButton>
+    </header>
+  );
+}
+
+export function recentFirst(tasks: readonly ConversationTask[]): ConversationTask[] {
+  return tasks.toSorted((a, b) => lastUse(b).localeCompare(lastUse(a)));
+}
+
+const lastUse = ({ lastMessageAt, createdAt }: ConversationTask) => lastMessageAt ?? createdAt;
+
+function noteOn(task: ConversationTask, isRunning: boolean): string {
+  if (isRunning) return 'Working...';
+  return task.hasUnread ? 'New reply' : '';
+}

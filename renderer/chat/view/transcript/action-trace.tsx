@@ -1,0 +1,118 @@
+import { Check, ChevronDown, CircleAlert, CircleCheck, Globe, Search } from 'lucide-react';
+import { useState } from 'react';
+import type { AgentMessage, ToolCallRecord } from '../../core';
+import styles from './action-trace.module.css';
+import { categorize } from './categorize';
+
+const MAX_URLS = 4;
+const MAX_QUERY = 40;
+
+interface Props {
+  toolCalls: readonly ToolCallRecord[];
+  status: AgentMessage['status'];
+  isLatest: boolean;
+}
+
+/** What the agent did for a reply. */
+export function ActionTrace({ toolCalls, status, isLatest }: Props) {
+  const [isOpen, setIsOpen] = useState(isLatest);
+  const { searches, sites, steps } = categorize(toolCalls);
+  const count = searches.length + sites.length + steps.length;
+  if (count === 0) return null;
+  const isLive = isLatest && status === 'progress';
+
+  return (
+    <div className={styles.trace}>
+      <button
+        type="button"
+        className={styles.header}
+        aria-label={isOpen ? 'Collapse action trace' : 'Expand action trace'}
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <State isLive={isLive} isError={status === 'error'} />
+        {!isOpen && (
+          <span className={styles.count}>
+            · {count} {count === 1 ? 'step' : 'steps'}
+          </span>
+        )}
+        <ChevronDown className={styles.chevron} aria-hidden />
+      </button>
+      {isOpen && searches.length > 0 && (
+        <div className={styles.pills}>
+          {searches.map(({ query }) => (
+            <SearchPill key={query} query={query} />
+          ))}
+        </div>
+      )}
+      {isOpen && sites.length > 0 && (
+        <div className={styles.pills}>
+          {sites.slice(0, MAX_URLS).map(({ hostname }) => (
+            <span key={hostname} className={styles.pill}>
+              <Globe aria-hidden />
+              <span>{hostname}</span>
+            </span>
+          ))}
+          {sites.length > MAX_URLS && (
+            <span className={styles.pill} data-faint>
+              +{sites.length - MAX_URLS} more
+            </span>
+          )}
+        </div>
+      )}
+      {isOpen && steps.length > 0 && (
+        <ol className={styles.steps}>
+          {steps.map(({ label }, index) => (
+            <StepItem
+              // biome-ignore lint/suspicious/noArrayIndexKey: steps only ever follow at the end
+              key={index}
+              label={label}
+              completed={!isLive || index < steps.length - 1}
+            />
+          ))}
+        </ol>
+      )}
+    </div>
+  );
+}
+
+function State({ isLive, isError }: { isLive: boolean; isError: boolean }) {
+  if (isLive) {
+    return (
+      <>
+        <span className={styles.dot} />
+        Working...
+      </>
+    );
+  }
+  return isError ? (
+    <span className={styles.error}>
+      <CircleAlert aria-hidden />
+      Error
+    </span>
+  ) : (
+    <>
+      <CircleCheck className={styles.done} aria-hidden />
+      Done
+    </>
+  );
+}
+
+function SearchPill({ query }: { query: string }) {
+  const text = query.length > MAX_QUERY ? `${query.slice(0, MAX_QUERY)}...` : query;
+  return (
+    <span className={styles.pill} title={query}>
+      <Search aria-hidden />
+      <span>{text}</span>
+    </span>
+  );
+}
+
+function StepItem({ label, completed }: { label: string; completed: boolean }) {
+  return (
+    <li data-completed={completed}>
+      {completed ? <Check aria-hidden /> : <span className={styles.dot} />}
+      {label}
+    </li>
+  );
+}

@@ -1,0 +1,47 @@
+import { tindralLogo } from '../../../app/brand';
+import { type AgentMessage, needsBrowserHelp, type StatusMessage } from '../../core';
+import { CopyButton } from '../copy-button';
+import { Markdown } from '../markdown/markdown';
+import { ActionTrace } from './action-trace';
+import { BrowserHelp } from './browser-help';
+import styles from './message-block.module.css';
+import { Rating } from './rating';
+import { Time } from './time';
+
+interface Props {
+  message: AgentMessage | StatusMessage;
+  text: string;
+  isLatest: boolean;
+}
+
+/** What the agent says, or a notice of the application's own. */
+export function AgentRow({ message, text, isLatest }: Props) {
+  const reply = message.type === 'agent' ? message : undefined;
+  const isWriting = reply?.status === 'progress';
+  const isError =
+    reply?.status === 'error' || (message.type === 'status' && message.statusType === 'error');
+
+  return (
+    <div className={styles.row}>
+      <img className={styles.avatar} src={tindralLogo} alt="" data-latest={isLatest} />
+      <div className={styles.said}>
+        {text && (
+          <div className={styles.text} data-tone={isError ? 'error' : undefined}>
+            <Markdown text={text} isGrowing={isWriting} />
+          </div>
+        )}
+        {reply?.toolCalls?.length ? (
+          <ActionTrace toolCalls={reply.toolCalls} status={reply.status} isLatest={isLatest} />
+        ) : null}
+        {reply?.interrupted && <p className={styles.note}>Stopped before it was finished</p>}
+        <div className={styles.actions}>
+          <Time of={message} />
+          <CopyButton text={text} label="Copy message" />
+          <span className={styles.divider} />
+          <Rating messageId={message.id} />
+        </div>
+        {text && needsBrowserHelp(text) && <BrowserHelp />}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+import type { ToolCallRecord } from '../../core';
+import { hostOf } from '../markdown/addresses';
+
+export interface Actions {
+  searches: { query: string }[];
+  sites: { hostname: string; url: string }[];
+  steps: { label: string; isGeneric: boolean }[];
+}
+
+const GENERIC_TOOLS = ['exec', 'bash', 'process'];
+
+export function isGenericTool(name: string): boolean {
+  return GENERIC_TOOLS.includes(name.toLowerCase());
+}
+
+/** Sorts what the agent did into searches, sites and other steps, each told once. */
+export function categorize(toolCalls: readonly Pick<ToolCallRecord, 'tool' | 'input'>[]): Actions {
+  const actions: Actions = { searches: [], sites: [], steps: [] };
+  const { searches, sites, steps } = actions;
+
+  const addSite = (url: string) => {
+    const hostname = hostOf(url);
+    if (hostname && !sites.some((site) => site.hostname === hostname)) {
+      sites.push({ hostname, url });
+    }
+  };
+
+  for (const { tool, input } of toolCalls) {
+    const name = tool.toLowerCase();
+    const field = readFields(input);
+    if (name === 'web_search') {
+      const query = field('query');
+      if (query && !searches.some((search) => search.query === query)) searches.push({ query });
+    } else if (name === 'web_fetch') {
+      addSite(field('url'));
+    } else if (name === 'browser' && /^(navigate|open)$/i.test(field('action'))) {
+      addSite(field('targetUrl') || field('url'));
+    } else {
+      const label = getToolLabel(tool, input);
+      const isGeneric = isGenericTool(tool);
+      const before = steps.at(-1);
+      const isRepeat = before && ((isGeneric && before.isGeneric) || label === before.label);
+      if (!isRepeat) steps.push({ label, isGeneric });
+    }
+  }
+  return actions;
+}
+
+const LABELS: Record<string, string> = {
+  exec: 'Processing',
+  bash: 'Processing',
+  process: 'Processing',
+  edit: 'Editing a file',
+  apply_patch: 'Editing a file',
+  sessions_spawn: 'Starting a sub-task',
+  sessions_send: 'Coordinating tasks',
+  memory_search: 'Checking memory',
+  memory_get: 'Recalling info',
+  message: 'Sending a message',
+  image: 'Generating an image',
+  tts: 'Generating audio',
+  cron: 'Managing schedule',
+  canvas: 'Updating display',
+};
+
+export function getToolLabel(toolName: string, input: unknown): string {
+  const name = toolName.toLowerCase();
+  const field = readFields(input);
+  const file = field('path').split('/').pop();
+  switch (name) {
+    case 'browser': {
+      const action = field('action').toLowerCase();
+      if (action === 'screenshot' || action === 'snapshot') return 'Taking a screenshot';
+      return action === 'act' ? 'Interacting with page' : 'Using the browser';
+    }
+    case 'read':
+      return `Reading ${file || 'a file'}`;
+    case 'write':
+      return `Writing ${file || 'a file'}`;
+    default:
+      return Object.hasOwn(LABELS, name) ? LABELS[name]! : 'Working...';
+  }
+}
+
+/** A tool's input comes from the agent: only its texts are of use. */
+function readFields(input: unknown): (name: string) => string {
+  const fields = (input && typeof input === 'object' ? input : {}) as Record<string, unknown>;
+  return (name) => (typeof fields[name] === 'string' ? fields[name] : '');
+}

@@ -1,0 +1,63 @@
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
+
+const NEAR_PX = 150;
+
+export interface Spot {
+  top: number;
+  /** How much lies below what is seen. */
+  below: number;
+}
+
+/**
+ * Whether the view goes on following the end of the text. Reading back stops it at once, however
+ * near the end; coming back down to the end takes it up again.
+ */
+export function keepsFollowing(was: boolean, before: Spot, now: Spot): boolean {
+  if (now.below <= 1) return true;
+  if (now.top < before.top) return false;
+  return was || (now.top > before.top && now.below < NEAR_PX);
+}
+
+/** Keeps the end of growing content in view while the reader is there. */
+export function useFollowEnd(
+  area: RefObject<HTMLElement | null>,
+  content: RefObject<HTMLElement | null>,
+) {
+  const isFollowing = useRef(true);
+  const [isAway, setIsAway] = useState(false);
+
+  const toEnd = useCallback(() => {
+    isFollowing.current = true;
+    setIsAway(false);
+    if (area.current) area.current.scrollTop = area.current.scrollHeight;
+  }, [area]);
+
+  useEffect(() => {
+    const element = area.current!;
+    let before = spotOf(element);
+    const onScroll = () => {
+      if (!element.clientHeight) return;
+      const now = spotOf(element);
+      isFollowing.current = keepsFollowing(isFollowing.current, before, now);
+      before = now;
+      setIsAway(!isFollowing.current && now.below > NEAR_PX);
+    };
+    // Called before the new size is painted, so nothing jumps.
+    const sizes = new ResizeObserver(() => {
+      if (isFollowing.current && element.clientHeight) element.scrollTop = element.scrollHeight;
+    });
+    sizes.observe(element);
+    sizes.observe(content.current!);
+    element.addEventListener('scroll', onScroll, { passive: true });
+    return () => {
+      sizes.disconnect();
+      element.removeEventListener('scroll', onScroll);
+    };
+  }, [area, content]);
+
+  return { isAway, toEnd };
+}
+
+function spotOf({ scrollTop, scrollHeight, clientHeight }: HTMLElement): Spot {
+  return { top: scrollTop, below: scrollHeight - scrollTop - clientHeight };
+}

@@ -1,3 +1,4 @@
+import { goesOnFrom } from './goes-on-from';
 import { LINE_RE, type ProgressSignal, readLine, readSignal, SIGNAL_RE } from './progress-signals';
 
 /** Names of the program behind the agent. To the user there is one assistant. */
@@ -25,11 +26,11 @@ export class AgentText {
 
   /** `isWhole`: nothing follows, so a progress line may end without a line break. */
   read(raw: string, isWhole: boolean): { text: string; signals: ProgressSignal[] } {
-    if (!raw.startsWith(this.settledRaw)) this.startAfresh();
+    if (!goesOnFrom(raw, this.settledRaw)) this.startAfresh();
     const end = raw.slice(this.settledRaw.length);
     const signals = this.newSignals(end, isWhole);
     const text = this.settled + clean(end);
-    this.settle(raw, end);
+    this.settle(raw, end, text);
     return { text, signals };
   }
 
@@ -48,10 +49,11 @@ export class AgentText {
     return [...found.values()];
   }
 
-  private settle(raw: string, end: string): void {
+  private settle(raw: string, end: string, text: string): void {
     const length = settledLength(end);
     if (length === 0) return;
-    this.settled += clean(end.slice(0, length));
+    // Cut from the whole, not put together: a string of many pieces is slow to send.
+    this.settled = text.slice(0, this.settled.length + clean(end.slice(0, length)).length);
     this.settledRaw = raw.slice(0, this.settledRaw.length + length);
   }
 

@@ -49,7 +49,9 @@ export class EventForwarding {
       this.deps.clearModelCooldown();
     }
     if (type === 'result' && content) this.deps.onAnswer(sessionKey, content);
-    this.deps.send('agent:message', { ...event, content, sessionKey });
+    // While a text grows, the gateway's raw event only holds it a second time.
+    const data = type === 'progress' ? undefined : event.data;
+    this.deps.send('agent:message', { ...event, content, sessionKey, data });
 
     if (type === 'progress') return;
     debugLog(`[IPC] Agent run ended: type=${type} runId=${runId}`);

@@ -9,6 +9,7 @@ import type {
   GatewayEventFrame,
   HeartbeatSkippedEvent,
 } from './gateway-frames';
+import { goesOnFrom } from './goes-on-from';
 
 export interface GatewayEventMap {
   message: AgentMessageEvent;
@@ -110,7 +111,7 @@ export class GatewayEvents {
     const text = payload.data?.text;
     if (typeof text !== 'string' || !text) return;
     const run = this.runOf(payload.runId);
-    if (run.turn && !text.startsWith(run.turn)) {
+    if (run.turn && !goesOnFrom(text, run.turn)) {
       run.finished = `${textOf(run).trimEnd()}\n\n`;
     }
     run.turn = text;

@@ -46,10 +46,6 @@ export class GatewayClient extends GatewayConnection {
   generateRunId(): string {
     return `desktop-${Date.now()}-${Math.random().toString(36).slice(2)}`;
   }
-
-  hasActiveRun(): boolean {
-    return this.events.hasActiveRun();
-  }
 }
 
 let client: GatewayClient | undefined;

@@ -73,10 +73,6 @@ export class GatewayEvents {
     }
   }
 
-  hasActiveRun(): boolean {
-    return [...this.runs.values()].some(({ turn }) => turn !== '');
-  }
-
   private handleAgent(payload: AgentEventPayload): void {
     const { runId, data = {} } = payload;
     const tool = firstText(data.name, data.tool);

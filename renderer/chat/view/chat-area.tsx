@@ -30,7 +30,7 @@ export function ChatArea({ activeItem, greeting }: Props) {
         <div className={styles.dragStrip} />
         <ConnectionErrorTooltip />
         <div className={styles.page}>
-          <HomeView greeting={greeting} />
+          <HomeView greeting={greeting} isShown={activeItem === 'home'} />
         </div>
         {hasMessages && <SuggestionPills onSent={() => ui.setActiveSidebarItem('chat')} />}
         {hasMessages && <WorkingStrip />}

@@ -1,8 +1,8 @@
 import { Square } from 'lucide-react';
-import { useEffect, useRef } from 'react';
+import { Button } from '../../../ui';
 import { useChat, useConnection, useDraft, useIsWorking } from '../../core';
 import styles from './composer.module.css';
-import { COMPOSER_INPUT_ID, focusComposer, isTyping } from './focus-composer';
+import { COMPOSER_INPUT_ID, useFocusWhen } from './focus-composer';
 import { PromptBox } from './prompt-box';
 import boxStyles from './prompt-box.module.css';
 
@@ -13,7 +13,7 @@ export function Composer({ isShown }: { isShown: boolean }) {
   const isWorking = useIsWorking();
   const isConnected = useConnection().status === 'connected';
   const isReady = isConnected && !isWorking;
-  useFocusWhen(isShown && isReady);
+  useFocusWhen(isShown && isReady, COMPOSER_INPUT_ID);
 
   return (
     <div className={styles.composer} data-demo-tour="chat-input">
@@ -40,17 +40,7 @@ export function Composer({ isShown }: { isShown: boolean }) {
           )
         }
       />
-      <p className={styles.hint} aria-hidden>
-        {isWorking ? (
-          <>
-            Press <kbd>Esc</kbd> to stop
-          </>
-        ) : (
-          <>
-            <kbd>↵</kbd> to send · <kbd>⇧↵</kbd> new line
-          </>
-        )}
-      </p>
+      <Hint isWorking={isWorking} />
     </div>
   );
 }
@@ -60,11 +50,34 @@ function placeholder(isWorking: boolean, isConnected: boolean): string {
   return isConnected ? 'Ask anything, or Cmd+K for commands...' : 'Connecting...';
 }
 
-/** Puts the cursor into the composer each time it becomes ready, unless the user types elsewhere. */
-function useFocusWhen(isReady: boolean): void {
-  const wasReady = useRef(false);
-  useEffect(() => {
-    if (isReady && !wasReady.current && !isTyping()) focusComposer();
-    wasReady.current = isReady;
-  }, [isReady]);
+/** The keys that matter now, or what keeps the user from writing. */
+function Hint({ isWorking }: { isWorking: boolean }) {
+  const { connection } = useChat();
+  const { status } = useConnection();
+  if (status === 'connecting' || status === 'retrying') {
+    return <p className={styles.hint}>The connection was lost. Trying to get it back...</p>;
+  }
+  if (status !== 'connected') {
+    return (
+      <p className={styles.hint}>
+        Not connected.{' '}
+        <Button variant="link" size="sm" onClick={() => void connection.connect()}>
+          Connect Now
+        </Button>
+      </p>
+    );
+  }
+  return (
+    <p className={styles.hint} aria-hidden>
+      {isWorking ? (
+        <>
+          Press <kbd>Esc</kbd> to stop
+        </>
+      ) : (
+        <>
+          <kbd>↵</kbd> to send · <kbd>⇧↵</kbd> new line
+        </>
+      )}
+    </p>
+  );
 }

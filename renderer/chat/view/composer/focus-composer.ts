@@ -1,9 +1,22 @@
+import { useEffect } from 'react';
+
 export const COMPOSER_INPUT_ID = 'msg-input';
 
 /** Puts the cursor behind the text in the composer, once that shows its latest text. */
 export function focusComposer(): void {
+  focusEnd(COMPOSER_INPUT_ID);
+}
+
+/** Puts the cursor into a field each time it becomes ready, unless the user types elsewhere. */
+export function useFocusWhen(isReady: boolean, inputId: string): void {
+  useEffect(() => {
+    if (isReady && !isTyping()) focusEnd(inputId);
+  }, [isReady, inputId]);
+}
+
+function focusEnd(inputId: string): void {
   requestAnimationFrame(() => {
-    const input = document.getElementById(COMPOSER_INPUT_ID);
+    const input = document.getElementById(inputId);
     if (!(input instanceof HTMLTextAreaElement)) return;
     input.focus();
     input.setSelectionRange(input.value.length, input.value.length);

@@ -1,17 +1,21 @@
 import { useState } from 'react';
 import { useUI } from '../../../app/ui-state';
 import { useChat, useConnection } from '../../core';
+import { useFocusWhen } from '../composer/focus-composer';
 import { PromptBox } from '../composer/prompt-box';
 import { Pills } from '../composer/suggestion-pills';
 import { STARTERS } from '../composer/suggestions';
 import styles from './home-view.module.css';
 
+const INPUT_ID = 'home-input';
+
 /** Where a day begins: say who you want to reach, and a conversation takes it from there. */
-export function HomeView({ greeting }: { greeting: string }) {
+export function HomeView({ greeting, isShown }: { greeting: string; isShown: boolean }) {
   const ui = useUI();
   const { conversations, composer } = useChat();
   const isConnected = useConnection().status === 'connected';
   const [text, setText] = useState('');
+  useFocusWhen(isShown && isConnected, INPUT_ID);
 
   const begin = (wish: string) => {
     if (!wish.trim()) return;
@@ -29,7 +33,7 @@ export function HomeView({ greeting }: { greeting: string }) {
       <h1>{greeting}</h1>
       <p>Describe who you want to reach.</p>
       <PromptBox
-        id="home-input"
+        id={INPUT_ID}
         label="Describe who you want to reach."
         text={text}
         placeholder={

@@ -14,15 +14,26 @@ interface Props {
   isGrowing?: boolean;
 }
 
-/** An agent's text, set. While it grows, only its last block is drawn again. */
+/** An agent's text, set. One that is seen growing draws only its last block again. */
 export function Markdown({ text, isGrowing = false }: Props) {
+  const [isOld] = useState(!isGrowing);
+  return isOld ? (
+    <div className={styles.markdown}>
+      <Block text={text} />
+    </div>
+  ) : (
+    <GrowingMarkdown text={text} isGrowing={isGrowing} />
+  );
+}
+
+function GrowingMarkdown({ text, isGrowing }: Required<Props>) {
   const shown = useArrivingText(text);
   const [splitter] = useState(() => new BlockSplitter());
   const isUnfinished = isGrowing || shown !== text;
   const blocks = !isUnfinished && hasDefinitions(text) ? [text] : splitter.split(shown);
 
   return (
-    <div className={styles.markdown}>
+    <div className={styles.markdown} data-growing={isUnfinished || undefined}>
       {blocks.map((block, index) => (
         <Block
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks only ever follow at the end

@@ -14,8 +14,11 @@ export interface Spot {
  */
 export function keepsFollowing(was: boolean, before: Spot, now: Spot): boolean {
   if (now.below <= 1) return true;
-  if (now.top < before.top) return false;
-  return was || (now.top > before.top && now.below < NEAR_PX);
+  const moved = now.top - before.top;
+  if (moved < 0) return false;
+  // What is added above moves the text along without the reader's doing.
+  const added = Math.max(0, moved + now.below - before.below);
+  return was || (moved > added && now.below < NEAR_PX);
 }
 
 /** Keeps the end of growing content in view while the reader is there. */
@@ -42,6 +45,9 @@ export function useFollowEnd(
       before = now;
       setIsAway(!isFollowing.current && now.below > NEAR_PX);
     };
+    const onWheel = ({ deltaY }: WheelEvent) => {
+      if (deltaY < 0 && element.scrollTop > 0) isFollowing.current = false;
+    };
     // Called before the new size is painted, so nothing jumps.
     const sizes = new ResizeObserver(() => {
       if (isFollowing.current && element.clientHeight) element.scrollTop = element.scrollHeight;
@@ -49,7 +55,9 @@ export function useFollowEnd(
     sizes.observe(element);
     sizes.observe(content.current!);
     element.addEventListener('scroll', onScroll, { passive: true });
+    element.addEventListener('wheel', onWheel, { passive: true });
     return () => {
+      element.removeEventListener('wheel', onWheel);
       sizes.disconnect();
       element.removeEventListener('scroll', onScroll);
     };

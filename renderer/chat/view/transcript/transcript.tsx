@@ -1,5 +1,13 @@
 import { ArrowDown } from 'lucide-react';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { flushSync } from 'react-dom';
 import { useIsThinking, useLatestReplyId, useMessage, useMessageIds } from '../../core';
 import { Announcer } from './announcer';
 import { useFollowEnd } from './follow-end';
@@ -7,9 +15,11 @@ import { MessageBlock } from './message-block';
 import { ThinkingBlock } from './thinking-block';
 import styles from './transcript.module.css';
 
-/** More than a window holds. The messages before these follow once the first are on screen. */
-const FIRST_MESSAGES = 8;
+/** The messages that enter one after the other when a conversation opens. */
+const STAGGERED = 6;
 const STAGGER_MS = 20;
+
+type ElementRef = RefObject<HTMLElement | null>;
 
 /** The open conversation; `children` stand before its first message. */
 export function Transcript({ children }: { children?: ReactNode }) {
@@ -19,13 +29,13 @@ export function Transcript({ children }: { children?: ReactNode }) {
   const latestReplyId = useLatestReplyId();
   const isThinking = useIsThinking();
   const { isAway, toEnd } = useFollowEnd(area, content);
-  const missing = useBackfill(ids.length);
+  const missing = useBackfill(ids.length, area, content);
   const delayOf = useEntrances(ids);
 
   return (
     <div className={styles.frame}>
       <div ref={area} className={styles.area}>
-        <div ref={content} className={styles.column}>
+        <div ref={content} className={styles.column} data-complete={missing === 0 || undefined}>
           {children}
           {ids.slice(missing).map((id) => (
             <MessageBlock key={id} id={id} isLatest={id === latestReplyId} delay={delayOf(id)} />
@@ -50,21 +60,36 @@ export function Transcript({ children }: { children?: ReactNode }) {
   );
 }
 
-/** How many of the oldest messages aren't drawn yet: fewer each time the page has a moment. */
-function useBackfill(count: number): number {
-  const [missing, setMissing] = useState(Math.max(0, count - FIRST_MESSAGES));
+/**
+ * How many of the oldest messages aren't drawn yet. Those that fill the window come first, the
+ * others whenever the page has a moment.
+ */
+function useBackfill(count: number, area: ElementRef, content: ElementRef): number {
+  const [missing, setMissing] = useState(Math.max(0, count - 1));
+
+  useLayoutEffect(() => {
+    const isFilled = content.current!.offsetHeight > area.current!.clientHeight;
+    if (missing > 0 && !isFilled) setMissing(missing - 1);
+  }, [missing, area, content]);
+
   useEffect(() => {
     if (missing === 0) return;
-    const idle = requestIdleCallback(() => setMissing(missing - 1), { timeout: 200 });
+    const addOne = () => {
+      const { scrollHeight, scrollTop } = area.current!;
+      flushSync(() => setMissing(missing - 1));
+      // What is being read stays where it is.
+      area.current!.scrollTop = area.current!.scrollHeight - (scrollHeight - scrollTop);
+    };
+    const idle = requestIdleCallback(addOne, { timeout: 200 });
     return () => cancelIdleCallback(idle);
-  }, [missing]);
+  }, [missing, area]);
   return missing;
 }
 
 /** Messages on the first screen enter one after the other, later ones as they come. */
 function useEntrances(ids: readonly string[]): (id: string) => number | undefined {
   const [opened] = useState(() => {
-    const first = Math.max(0, ids.length - FIRST_MESSAGES);
+    const first = Math.max(0, ids.length - STAGGERED);
     return new Map(ids.map((id, i) => [id, i < first ? undefined : (i - first) * STAGGER_MS]));
   });
   return (id) => (opened.has(id) ? opened.get(id) : 0);

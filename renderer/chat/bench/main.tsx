@@ -1,0 +1,119 @@
+import './bridge';
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import '../../app/global.css';
+import { installPalette } from '../../app/theme';
+import { UIProvider } from '../../app/ui-state';
+import { AppProvider, useActiveTaskId, useChat } from '../core';
+import type { Chat } from '../core/chat';
+import { Transcript } from '../view/transcript/transcript';
+import { say } from './bridge';
+import { textOf } from './texts';
+
+const MESSAGES = 100;
+const LONG = 3_000;
+
+let chat: Chat;
+function Screen() {
+  chat = useChat();
+  return (
+    <div style={{ display: 'flex', height: '100vh' }}>
+      <Transcript key={useActiveTaskId()} />
+    </div>
+  );
+}
+
+installPalette();
+createRoot(document.getElementById('root')!).render(
+  <AppProvider userId="bench">
+    <UIProvider>
+      <Screen />
+    </UIProvider>
+  </AppProvider>,
+);
+
+const nextFrame = () => new Promise(requestAnimationFrame);
+const nextTask = () => new Promise((resolve) => setTimeout(resolve));
+
+/** Milliseconds from choosing a conversation of 100 long messages to its first picture. */
+async function open(): Promise<number> {
+  const { conversations, transcripts } = chat;
+  const full = conversations.createTask();
+  transcripts.change(full.id, () =>
+    Array.from({ length: MESSAGES }, (_, index) => ({
+      id: `m${index}`,
+      type: index % 2 ? 'agent' : 'user',
+      status: 'result',
+      content: textOf(LONG),
+      timestamp: new Date(),
+    })),
+  );
+  transcripts.saveAll();
+  conversations.createTask();
+  await nextFrame();
+  await nextTask();
+  const start = performance.now();
+  conversations.switchTask(full.id);
+  await nextFrame();
+  await nextTask();
+  return performance.now() - start;
+}
+
+/**
+ * What each frame costs while a reply grows from 32 kB on, layout included, and how many of the
+ * other messages were touched meanwhile.
+ */
+async function stream(): Promise<{ frames: number[]; touched: number }> {
+  const sessionKey = chat.conversations.activeTaskId.value!;
+  const grow = (length: number) =>
+    say({ type: 'progress', content: textOf(length), runId: 'run', sessionKey });
+  grow(32_000);
+  while (document.querySelectorAll('article').length <= MESSAGES) await nextFrame();
+
+  const others = [...document.querySelectorAll('article')].slice(0, -1);
+  const touched = new Set<Element>();
+  const observer = new MutationObserver((changes) => {
+    for (const { target } of changes) {
+      const article = (target instanceof Element ? target : target.parentElement)?.closest(
+        'article',
+      );
+      if (article && others.includes(article)) touched.add(article);
+    }
+  });
+  observer.observe(document.body, {
+    subtree: true,
+    childList: true,
+    characterData: true,
+    attributes: true,
+  });
+
+  const frames: number[] = [];
+  const endMeasuring = measureFrames(frames);
+  for (let length = 32_000; length < 36_000; length += 40) {
+    const start = performance.now();
+    flushSync(() => grow(length));
+    frames.push(performance.now() - start);
+    await nextFrame();
+    await nextTask();
+  }
+  endMeasuring();
+  observer.disconnect();
+  return { frames, touched: touched.size };
+}
+
+/** Makes React finish within the frame that began the work, so that its time counts. */
+function measureFrames(frames: number[]): () => void {
+  const original = window.requestAnimationFrame;
+  window.requestAnimationFrame = (callback) =>
+    original.call(window, (time) => {
+      const start = performance.now();
+      flushSync(() => callback(time));
+      document.body.getBoundingClientRect();
+      frames.push(performance.now() - start);
+    });
+  return () => {
+    window.requestAnimationFrame = original;
+  };
+}
+
+Object.assign(window, { bench: { open, stream } });

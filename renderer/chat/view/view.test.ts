@@ -1,0 +1,126 @@
+import { describe, expect, test } from 'vitest';
+import { destination } from '../../app/ui-state';
+import type { AgentMessage } from '../core';
+import { isSendKey } from './composer/prompt-box';
+import { suggestionsFor } from './composer/suggestions';
+import { getRandomGreeting } from './home/greetings';
+import { mountedPanels } from './panels/panel-area';
+import { categorize } from './transcript/categorize';
+import { keepsFollowing } from './transcript/follow-end';
+import { readableText } from './transcript/message-text';
+
+const reply = (content: string): AgentMessage => ({
+  id: '1',
+  type: 'agent',
+  content,
+  timestamp: new Date(),
+});
+
+test.each([
+  ['at the end', true, { top: 500, below: 0 }, { top: 500, below: 0 }, true],
+  [
+    'a little back, still near the end',
+    true,
+    { top: 500, below: 0 },
+    { top: 460, below: 40 },
+    false,
+  ],
+  [
+    'text grows while reading back',
+    false,
+    { top: 460, below: 40 },
+    { top: 460, below: 900 },
+    false,
+  ],
+  [
+    'down again, not yet at the end',
+    false,
+    { top: 100, below: 900 },
+    { top: 400, below: 600 },
+    false,
+  ],
+  ['down again, near the end', false, { top: 400, below: 600 }, { top: 900, below: 100 }, true],
+])('%s: does the view follow?', (_, was, before, now, follows) => {
+  expect(keepsFollowing(was, before, now)).toBe(follows);
+});
+
+test('Enter sends, but not with Shift or while a word is being composed', () => {
+  const press = (key: string, shiftKey = false, isComposing = false) =>
+    isSendKey({ key, shiftKey, nativeEvent: { isComposing } });
+  expect([press('Enter'), press('Enter', true), press('Enter', false, true), press('a')]).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
+});
+
+test('links lead only to panels that exist; routines live among the skills', () => {
+  expect(destination('accounts')).toMatchObject({ activeSidebarItem: 'accounts' });
+  expect(destination('routines')).toMatchObject({
+    activeSidebarItem: 'skills',
+    skillsTab: 'scheduled',
+  });
+  expect(destination('toString')).toBeUndefined();
+});
+
+test('visited panels stay, except those that begin anew each time', () => {
+  expect(mountedPanels('home', [])).toEqual([]);
+  expect(mountedPanels('campaigns', ['accounts', 'campaigns'])).toEqual(['accounts', 'campaigns']);
+  expect(mountedPanels('chat', ['accounts', 'campaigns'])).toEqual(['accounts']);
+});
+
+test.each([
+  ['Sure.\nUsing tool: exec\n\nHere it is.', 'Sure.\n\nHere it is.'],
+  ['Using tool: web_search', ''],
+  ['Using tool: two words', 'Using tool: two words'],
+  ['{"entities": [], "relationships": []}', ''],
+  ['{"entities": 1}', '{"entities": 1}'],
+])('%j reads %j', (content, text) => {
+  expect(readableText(reply(content))).toBe(text);
+});
+
+test.each([
+  ['Done. Would you like me to write the emails?', 'Yes, go ahead'],
+  ['Which list should we use?', 'First option'],
+  ['Done! Anything else?', 'Yes'],
+  ['The export failed because the file was locked.', 'Try again'],
+  [`The export failed.${' '.repeat(500)}It was locked.`, 'Continue'],
+])('after %j one may answer %j', (text, first) => {
+  expect(suggestionsFor(reply(text))[0]?.label).toBe(first);
+});
+
+describe('what the agent did', () => {
+  test('each search and site is told once, and neighbouring steps merge', () => {
+    const actions = categorize([
+      { tool: 'web_search', input: { query: 'fintech' } },
+      { tool: 'web_search', input: { query: 'fintech' } },
+      { tool: 'web_fetch', input: { url: 'https://www.acme.com/a' } },
+      { tool: 'browser', input: { action: 'navigate', url: 'https://acme.com/b' } },
+      { tool: 'browser', input: { action: 'open' } },
+      { tool: 'exec', input: { command: 'ls' } },
+      { tool: 'bash', input: null },
+      { tool: 'read', input: { path: '/tmp/leads.csv' } },
+      { tool: 'process' },
+      { tool: 'constructor' },
+    ]);
+    expect(actions.searches).toEqual([{ query: 'fintech' }]);
+    expect(actions.sites).toEqual([{ hostname: 'acme.com', url: 'https://www.acme.com/a' }]);
+    expect(actions.steps.map(({ label }) => label)).toEqual([
+      'Processing',
+      'Reading leads.csv',
+      'Processing',
+      'Working...',
+    ]);
+  });
+});
+
+test.each([
+  [4, "You're up early"],
+  [5, 'Good morning'],
+  [16, 'Good afternoon'],
+  [17, 'Good evening'],
+  [23, 'Working late?'],
+])('at %i o’clock the greeting is "%s"', (hour, greeting) => {
+  expect(getRandomGreeting(hour, 0)).toBe(greeting);
+});

@@ -1,0 +1,60 @@
+// How fast a conversation opens and a long reply grows, in a real browser. `npm run bench` runs
+// it with the others; on its own: `node scripts/bench/markdown.mjs`.
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const renderer = fileURLToPath(new URL('../../renderer', import.meta.url));
+
+/**
+ * @param {import('playwright-core').Browser} browser
+ * @returns {Promise<{ name: string, value: number, budget: number, unit: string }[]>}
+ */
+export async function benchMarkdown(browser) {
+  const outDir = await mkdtemp(join(tmpdir(), 'tindral-bench-'));
+  const server = await serve(outDir);
+  const page = await browser.newPage({ viewport: { width: 600, height: 900 } });
+  try {
+    await page.goto(`${server.resolvedUrls?.local[0]}chat/bench.html`);
+    await page.waitForFunction('window.bench');
+    const opening = await page.evaluate('bench.open()');
+    const { frames, touched } = await page.evaluate('bench.stream()');
+    return [
+      { name: 'Open a conversation of 100 long messages', value: opening, budget: 100, unit: 'ms' },
+      { name: 'Grow a reply of 32 kB, p95 of a frame', value: p95(frames), budget: 8, unit: 'ms' },
+      { name: 'Other messages redrawn meanwhile', value: touched, budget: 0, unit: '' },
+    ];
+  } finally {
+    await page.close();
+    await server.close();
+    await rm(outDir, { recursive: true });
+  }
+}
+
+async function serve(/** @type {string} */ outDir) {
+  const { build, preview } = await import('vite');
+  const { default: react } = await import('@vitejs/plugin-react');
+  const common = { configFile: /** @type {const} */ (false), root: renderer };
+  await build({
+    ...common,
+    logLevel: 'warn',
+    plugins: [react()],
+    build: { outDir, rollupOptions: { input: join(renderer, 'chat/bench.html') } },
+  });
+  return preview({ ...common, build: { outDir }, preview: { port: 0, host: '127.0.0.1' } });
+}
+
+function p95(/** @type {number[]} */ times) {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)] ?? 0;
+}
+
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
+  const { chromium } = await import('playwright-core');
+  const browser = await chromium.launch({
+    executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+    args: ['--no-sandbox'],
+  });
+  console.table(await benchMarkdown(browser));
+  await browser.close();
+}

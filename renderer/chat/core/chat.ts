@@ -114,7 +114,8 @@ export class Chat {
   };
 
   async signOut(): Promise<void> {
-    await this.surroundings.api.auth.logout();
+    const result = await this.surroundings.api.auth.logout();
+    if (!result.success) throw new Error(result.error);
     await this.connection.disconnect();
   }
 

@@ -28,7 +28,7 @@ export function ChatArea({ activeItem, greeting }: Props) {
     <>
       <main className={styles.area} hidden={activeItem !== 'home'}>
         <div className={styles.dragStrip} />
-        <ConnectionErrorTooltip />
+        {activeItem === 'home' && <ConnectionErrorTooltip />}
         <div className={styles.page}>
           <HomeView greeting={greeting} isShown={activeItem === 'home'} />
         </div>
@@ -37,7 +37,7 @@ export function ChatArea({ activeItem, greeting }: Props) {
       </main>
       <main className={styles.area} hidden={activeItem !== 'chat'}>
         <ChatHeader />
-        <ConnectionErrorTooltip />
+        {activeItem === 'chat' && <ConnectionErrorTooltip />}
         {hasMessages ? (
           <Transcript key={taskId}>{qrCard}</Transcript>
         ) : (

@@ -2,6 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 import { stripMarkdown, useIsWorking, useLatestReplyId, useMessage } from '../../core';
 import styles from './transcript.module.css';
 
+const SPOKEN_MS = 1_000;
+
 /** Tells a screen reader how a reply stands: that it has begun, and then the whole of it. */
 export function Announcer() {
   const isWorking = useIsWorking();
@@ -15,6 +17,12 @@ export function Announcer() {
     wasWorking.current = isWorking;
     setNews(isWorking ? 'Agent is working' : stripMarkdown(text));
   }, [isWorking, text]);
+
+  // What was read out stands in the transcript; nobody should come upon it twice.
+  useEffect(() => {
+    const timer = setTimeout(() => setNews(''), SPOKEN_MS);
+    return () => clearTimeout(timer);
+  }, [news]);
 
   return (
     <p className={styles.announcer} role="status">

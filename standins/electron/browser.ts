@@ -99,13 +99,35 @@ function attach({ sessionId, targetInfo: { targetId, url } }: AttachedTarget): v
   }
   up = true;
   vainStarts = 0;
-  coming--;
   const page: Page = {
     targetId,
     frame: findHidden(windowName),
     send: (method, params) => browser.send(method, params, sessionId),
     listen: (listener) => void sessions.set(sessionId, listener),
   };
+  settled(page).then(
+    () => handOut(page),
+    () => {},
+  );
+}
+
+/** Waits for a new window's own first page: it would replace whatever is loaded before it. */
+function settled(page: Page): Promise<void> {
+  return new Promise((resolve, reject) => {
+    page.listen({
+      onEvent: (method) => method === 'Page.frameNavigated' && resolve(),
+      onGone: () => reject(new Error('The window has closed')),
+    });
+    page.send('Page.enable').catch(reject);
+    page.send('Runtime.runIfWaitingForDebugger').catch(reject);
+    page
+      .send<{ frameTree: { frame: { url: string } } }>('Page.getFrameTree')
+      .then(({ frameTree }) => emptyPageName(frameTree.frame.url) && resolve(), reject);
+  });
+}
+
+function handOut(page: Page): void {
+  coming--;
   const next = waiting.shift();
   if (next) next(page);
   else free.push(page);

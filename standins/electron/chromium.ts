@@ -33,8 +33,7 @@ interface Options {
  * the class that the window system knows the window by.
  */
 const emptyPage = (name: string) => `data:text/html,<title>${name}</title>`;
-export const emptyPageAddress = /^data:text\/html,<title>(w\d+)<\/title>$/;
-export const emptyPageName = (url: string) => emptyPageAddress.exec(url)?.[1];
+export const emptyPageName = (url: string) => /^data:text\/html,<title>(w\d+)</.exec(url)?.[1];
 /** New windows start where nobody sees them, and are moved when they are shown. */
 const placing = ['--window-position=-16000,0', '--window-size=600,800'];
 

@@ -1,5 +1,4 @@
 import type { WebContents } from 'electron';
-import { emptyPageName } from './chromium';
 import { makeEvent } from './emitter';
 import type { Frames } from './frames';
 
@@ -124,7 +123,6 @@ export class Loading {
       if (!parentId && !this.current) this.report('ERR_FAILED', unreachableUrl);
       return;
     }
-    if (emptyPageName(url)) return;
     this.frames.update({ id, parentId, url: url + urlFragment });
     this.contents.emit('did-frame-navigate', {}, url + urlFragment, 200, 'OK', !parentId);
     if (parentId) return;

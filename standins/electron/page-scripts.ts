@@ -1,4 +1,3 @@
-import { emptyPageAddress } from './chromium';
 import { type Codec, createCodec } from './clone';
 
 /** The name of the world that preload scripts run in, apart from the page's own. */
@@ -25,7 +24,7 @@ export function pageWorldScript(secret: string): string {
 
 /** Runs in the isolated world, after the script above: Electron's page half and the preload. */
 export function isolatedWorldScript(secret: string, preload: string): string {
-  return `if (window === window.top && !${emptyPageAddress}.test(location.href)) {
+  return `if (window === window.top) {
   const codec = (${createCodec})();
   const electron = (${preloadSide})(
     (${connectWorlds})('${secret}', 'preload', codec), codec, '${bindingName}', '${deliverName}');

@@ -63,6 +63,7 @@ const parts = {
     nodeBundle('dist/standins/electron', {
       index: 'standins/electron/index.ts',
       register: 'standins/electron/register.ts',
+      display: 'standins/electron/display.ts',
     }),
   services: () => nodeBundle('dist/standins/services', { index: 'standins/services/main.ts' }),
   gateway: () => nodeBundle('dist/standins/gateway', { index: 'standins/gateway/main.ts' }),

@@ -6,11 +6,18 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
 import { root } from './setup.mjs';
 
 const REGISTER = join(root, 'dist/standins/electron/register.js');
 const APPLICATION = join(root, 'dist/main/index.js');
+
+/** Makes a virtual screen when there is none; it ends with this process. */
+export async function ensureDisplay() {
+  const display = await import(pathToFileURL(join(root, 'dist/standins/electron/display.js')).href);
+  await display.ensureDisplay();
+}
 
 /** @param {import('node:child_process').ChildProcess} child */
 function ended(child) {
@@ -81,6 +88,7 @@ export async function runServices({ home, port = 0, env = {} }) {
  * @param {{ home: string, env?: NodeJS.ProcessEnv, application?: string }} options
  */
 export async function runApp({ home, env = {}, application = APPLICATION }) {
+  await ensureDisplay();
   const [gatewayPort, driverPort] = await Promise.all([freePort(), freePort()]);
   const startedAt = Date.now();
   const child = spawn(process.execPath, ['--import', REGISTER, application], {

@@ -28,6 +28,13 @@ const { chooseShell, launch } = await import('./shell.mjs');
 const { hostedServicesConfigured, startLocalServices } = await import('./local-services.mjs');
 
 const shell = chooseShell();
+if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
+  const { ensureDisplay } = await import('./run-app.mjs');
+  await ensureDisplay();
+  say(
+    'There is no screen here: the window opens on a virtual one. See TINDRAL_ENABLE_CDP in --help.',
+  );
+}
 const env = { ...process.env };
 /** @type {{ stop: () => void } | undefined} */
 let services;

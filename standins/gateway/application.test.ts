@@ -24,7 +24,7 @@ test("the application's own files, proxy and client carry a turn with a lead sea
     getFreshToken: async () => token,
   });
   const stateDir = mkdtempSync(join(tmpdir(), 'gateway-'));
-  const skills = join(import.meta.dirname, '../../skills');
+  const skills = join(import.meta.dirname, '../../resources/skills');
   const { backend: backendUrl } = proxy.urls;
   writeGatewayAuthConfig(stateDir, services.apiUrl, proxy, noOwnKey);
   writeSkillsConfig(stateDir, skills);

@@ -15,7 +15,7 @@ beforeAll(async () => {
 afterAll(() => services.close());
 
 async function run(script: string, ...args: string[]) {
-  const file = join(import.meta.dirname, '../../skills', script);
+  const file = join(import.meta.dirname, '../../resources/skills', script);
   const { stdout } = await promisify(execFile)(process.execPath, [file, ...args], { env });
   const [record, signal] = stdout.split(/\n(?=<<)/);
   return { result: JSON.parse(record!), signal: signal?.trim() };

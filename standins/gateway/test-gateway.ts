@@ -106,7 +106,7 @@ export async function openGateway(faults: Faults = {}) {
   const services = await startServices({ leadFillMs: 100 });
   const stateDir = mkdtempSync(join(tmpdir(), 'gateway-'));
   const token = await signInToken(services);
-  const skills = join(import.meta.dirname, '../../skills');
+  const skills = join(import.meta.dirname, '../../resources/skills');
   writeConfig(stateDir, services.apiUrl, token, skills);
   const gateway = await startGateway({
     port: 0,

@@ -6,6 +6,7 @@ import { registerBackendChannels } from '../backend/channels';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
 import { handle, isAnswered } from './channels';
+import { registerUpdateChannels } from './updates';
 import { maximizeMainWindow, restoreSidebar } from './window';
 
 /** Every feature's channels, in the order they are registered. A new feature adds its line here. */
@@ -15,6 +16,7 @@ const features = [
   registerSignInChannels,
   registerBackendChannels,
   registerUserChannels,
+  registerUpdateChannels,
   registerWindowChannels,
 ];
 

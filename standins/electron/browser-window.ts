@@ -78,6 +78,7 @@ export class BrowserWindow extends PlatformObject {
     });
     this.windowId.catch(() => {});
     windows.add(this);
+    this.webContents.mayClose = () => this.destroyed || this.allows('close');
     this.webContents.once('destroyed', () => this.gone());
     this.webContents.once('did-finish-load', () => this.emit('ready-to-show'));
     if (options.frame === false) this.native((frame) => frame.removeFrame());

@@ -30,7 +30,9 @@ const mostStarts = 30;
 const pauseBetweenStarts = 100;
 
 let chromium: Chromium | undefined;
+/** Between Chromium's first window and its last one. */
 let up = false;
+let ending = false;
 let closing = false;
 let vainStarts = 0;
 /** Windows that Chromium was asked for and that haven't appeared yet. */
@@ -137,13 +139,20 @@ function handOut(page: Page): void {
 function detach(sessionId: string): void {
   const listener = sessions.get(sessionId);
   sessions.delete(sessionId);
+  // Chromium ends with its last window. A window that is wanted by then needs a new one.
+  if (up && sessions.size === 0) {
+    up = false;
+    ending = true;
+    void chromium?.close();
+  }
   listener?.onGone();
 }
 
 function ended(): void {
-  const wasUp = up;
+  const wasUp = up || ending;
   chromium = undefined;
   up = false;
+  ending = false;
   free = [];
   for (const sessionId of [...sessions.keys()]) detach(sessionId);
   if (closing || waiting.length === 0) return;

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
 import {
   accessSync,
   constants,
@@ -71,11 +71,12 @@ export function startChromium({ profile, switches, onEvent, onExit }: Options): 
   let ended = false;
 
   // Over a pipe, Chromium notices the end of this process, however it comes, and quits.
-  const child = spawn(
-    executable,
-    [...common, '--remote-debugging-pipe', ...placing, `--app=${emptyPage('w1')}`],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
-  );
+  const launch = (name: string) => {
+    const page = `--app=${emptyPage(name)}`;
+    const stdio: StdioOptions = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'];
+    return spawn(executable, [...common, '--remote-debugging-pipe', ...placing, page], { stdio });
+  };
+  const child = launch('w1');
   const input = child.stdio[3] as NodeJS.WritableStream;
   const output = child.stdio[4] as NodeJS.ReadableStream;
   input.on('error', () => {});
@@ -109,11 +110,8 @@ export function startChromium({ profile, switches, onEvent, onExit }: Options): 
         answers.set(++lastId, { resolve, reject });
         input.write(`${JSON.stringify({ id: lastId, method, params, sessionId })}\0`);
       }),
-    openWindow() {
-      // A second launch hands its window to the running browser and ends.
-      const page = emptyPage(`w${++windows}`);
-      spawn(executable, [...common, ...placing, `--app=${page}`], { stdio: 'ignore' });
-    },
+    // A second launch hands its window to the running browser and ends.
+    openWindow: () => void launch(`w${++windows}`).on('error', () => {}),
     async close() {
       if (!ended) input.write(`${JSON.stringify({ id: ++lastId, method: 'Browser.close' })}\0`);
       const impatience = setTimeout(() => killChild(child), 3000);

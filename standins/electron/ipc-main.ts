@@ -55,7 +55,7 @@ export const ipcMain = standIn as unknown as IpcMain;
 
 /** Hands a page's message to the application, and its answer to `reply`. */
 export function receive(
-  message: Exclude<PageMessage, { kind: 'open' }>,
+  message: Extract<PageMessage, { kind: 'invoke' | 'send' }>,
   sender: WebContents,
   senderFrame: WebFrameMain,
   reply: (answer: MainMessage) => void,

@@ -33,9 +33,12 @@ const errorNumbers: Record<string, number> = {
 export class Loading {
   title = '';
   busy = false;
+  /** True while the page is on its way to another address. */
+  leaving = false;
   /** True from the application's own request to load until Chromium acts on it. */
   private ours = false;
   private showsError = false;
+  private onErrorPage: (() => void) | undefined;
   private current: { url: string; resolve(): void; reject(error: Error): void } | undefined;
 
   constructor(
@@ -50,14 +53,18 @@ export class Loading {
       this.current = { url, resolve, reject };
     });
     const own = this.current;
+    const fail = (code: string) => this.current === own && this.fail(code);
     this.ours = true;
+    this.showsError = false;
     this.command<{ errorText?: string }>('Page.navigate', { url }).then(
       ({ errorText }) => {
-        if (errorText && this.current === own) this.fail(errorText.replace('net::', ''));
+        const code = errorText?.replace('net::', '');
+        // Chromium shows a page about the failure next, which would stop whatever loads before it.
+        if (!code) return;
+        if (code === 'ERR_ABORTED' || this.showsError) fail(code);
+        else this.onErrorPage = () => fail(code);
       },
-      () => {
-        if (this.current === own) this.fail('ERR_FAILED');
-      },
+      (error: Error) => fail(/invalid URL/.test(error.message) ? 'ERR_INVALID_URL' : 'ERR_FAILED'),
     );
     // Callers may leave the promise alone; did-fail-load tells them as well.
     loaded.catch(() => {});
@@ -89,19 +96,24 @@ export class Loading {
       this.contents.emit('will-frame-navigate', event);
       if (isMainFrame) this.contents.emit('will-navigate', event, ...args);
     }
+    if (event.defaultPrevented && isMainFrame) this.leaving = false;
     return !event.defaultPrevented;
   }
 
   hear(method: string, params: never): void {
     switch (method) {
+      case 'Page.frameRequestedNavigation':
+      case 'Page.frameStartedNavigating':
+        this.leaving ||= this.isMain((params as { frameId: string }).frameId);
+        return;
       case 'Page.frameNavigated':
         this.navigated((params as { frame: Frame }).frame);
         return;
       case 'Page.navigatedWithinDocument': {
         const { frameId, url } = params as { frameId: string; url: string };
         this.frames.moved(frameId, url);
-        const isMain = this.frames.get(frameId) === this.frames.main;
-        this.contents.emit('did-navigate-in-page', {}, url, isMain);
+        this.leaving &&= !this.isMain(frameId);
+        this.contents.emit('did-navigate-in-page', {}, url, this.isMain(frameId));
         return;
       }
       case 'Page.frameDetached': {
@@ -117,10 +129,20 @@ export class Loading {
     }
   }
 
+  private isMain(frameId: string): boolean {
+    return this.frames.get(frameId) === this.frames.main;
+  }
+
   private navigated({ id, parentId, url, urlFragment = '', unreachableUrl }: Frame): void {
-    if (!parentId) this.showsError = unreachableUrl !== undefined;
+    if (!parentId) {
+      this.leaving = false;
+      this.showsError = unreachableUrl !== undefined;
+    }
     if (unreachableUrl) {
-      if (!parentId && !this.current) this.report('ERR_FAILED', unreachableUrl);
+      if (parentId) return;
+      if (!this.current) this.report('ERR_FAILED', unreachableUrl);
+      this.onErrorPage?.();
+      this.onErrorPage = undefined;
       return;
     }
     this.frames.update({ id, parentId, url: url + urlFragment });

@@ -10,6 +10,7 @@ export const deliverName = '__electronFromMain';
 /** Says what a page has for this process. `href` is read where no page script can change it. */
 export type PageMessage =
   | { kind: 'invoke'; id: number; channel: string; args: string; href: string }
+  | { kind: 'capture'; id: number; sound: boolean; href: string }
   | { kind: 'send'; channel: string; args: string; href: string }
   | { kind: 'open'; url: string; name: string; href: string };
 
@@ -153,6 +154,16 @@ function pageSide(worlds: Worlds): void {
     worlds.call('open', String(url), String(name));
     return null;
   };
+
+  // Nor does it choose what it captures: the application names the source, or none.
+  const { mediaDevices } = navigator;
+  if (!mediaDevices) return;
+  const capture = mediaDevices.getDisplayMedia.bind(mediaDevices);
+  mediaDevices.getDisplayMedia = async (options = {}) => {
+    if (!(await worlds.call('capture', Boolean(options.audio))))
+      throw new DOMException('Permission denied', 'NotAllowedError');
+    return capture({ ...options, preferCurrentTab: true } as DisplayMediaStreamOptions);
+  };
 }
 
 function preloadSide(worlds: Worlds, codec: Codec, binding: string, deliver: string) {
@@ -196,14 +207,15 @@ function preloadSide(worlds: Worlds, codec: Codec, binding: string, deliver: str
       },
     });
 
+  const request = (message: object) =>
+    new Promise((resolve, reject) => {
+      waiting.set(++nextId, { resolve, reject });
+      tell({ ...message, id: nextId });
+    });
+
   const ipcRenderer = known('ipcRenderer.', {
-    invoke: (channel: string, ...args: unknown[]) =>
-      new Promise((resolve, reject) => {
-        const id = ++nextId;
-        const message = { kind: 'invoke', id, channel, args: codec.encode(args) };
-        waiting.set(id, { resolve, reject });
-        tell(message);
-      }),
+    invoke: async (channel: string, ...args: unknown[]) =>
+      request({ kind: 'invoke', channel, args: codec.encode(args) }),
     send: (channel: string, ...args: unknown[]) =>
       tell({ kind: 'send', channel, args: codec.encode(args) }),
     on(channel: string, listener: Listener) {
@@ -244,6 +256,9 @@ function preloadSide(worlds: Worlds, codec: Codec, binding: string, deliver: str
     tell({ kind: 'open', url: absolute, name });
   };
   worlds.serve('open', open);
+  worlds.serve('capture', (sound: boolean) => request({ kind: 'capture', sound }));
+  // Holds a window that its user closes until the application has agreed.
+  window.addEventListener('beforeunload', (event) => event.preventDefault());
   const opensWindow = (event: MouseEvent) => {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
     if (!link?.href || event.defaultPrevented || link.hasAttribute('download')) return;

@@ -1,4 +1,4 @@
-import type { Session, WebContents } from 'electron';
+import type { Session, WebContents, WebFrameMain } from 'electron';
 import { commandBrowser } from './browser';
 import { originOf } from './frames';
 import { protocolOf } from './protocol';
@@ -6,7 +6,7 @@ import { strict } from './strict';
 
 type Check = NonNullable<Parameters<Session['setPermissionCheckHandler']>[0]>;
 type Ask = NonNullable<Parameters<Session['setPermissionRequestHandler']>[0]>;
-export type DisplayMediaHandler = Parameters<Session['setDisplayMediaRequestHandler']>[0];
+type DisplayMediaHandler = Parameters<Session['setDisplayMediaRequestHandler']>[0];
 
 interface Handlers {
   check?: Check | null;
@@ -40,7 +40,24 @@ export function sessionOf(partition: string | undefined): Session {
   return defaultSession;
 }
 
-export const displayMediaHandler = (of: Session) => handlersOf.get(of)?.displayMedia;
+/** Asks the application what a page may capture. Chromium can only offer the page itself. */
+export function askForCapture(
+  of: Session,
+  frame: WebFrameMain,
+  sound: boolean,
+  answer: (granted: boolean) => void,
+): void {
+  const request = {
+    frame,
+    securityOrigin: frame.origin,
+    videoRequested: true,
+    audioRequested: sound,
+    userGesture: true,
+  };
+  const { displayMedia } = handlersOf.get(of)!;
+  if (displayMedia) displayMedia(request, (streams) => answer(Boolean(streams?.video)));
+  else answer(false);
+}
 
 /** Chromium's name of a permission, Electron's, and what Electron's handlers hear with it. */
 const permissions: [string, string, ('audio' | 'video')?][] = [

@@ -17,7 +17,7 @@ import {
 } from './page-scripts';
 import { answerRequest, interception, type PausedRequest } from './requests';
 import { refreshPointer } from './screen';
-import { applyPermissions, sessionOf } from './session';
+import { applyPermissions, askForCapture, sessionOf } from './session';
 
 const events = [
   'will-navigate',
@@ -43,6 +43,8 @@ let lastId = 0;
 
 export class WebContentsStandIn extends PlatformObject {
   readonly id = ++lastId;
+  /** Asked when the user closes the window. */
+  mayClose: () => boolean = () => true;
   readonly session: Session;
   readonly frames = new Frames(() => this.page?.targetId);
   private readonly loading: Loading;
@@ -197,6 +199,13 @@ export class WebContentsStandIn extends PlatformObject {
         this.emit('preload-error', {}, this.preload, new Error(text));
         return;
       }
+      case 'Page.javascriptDialogOpening':
+        if ((params as { type: string }).type === 'beforeunload') this.answerUnload();
+        return;
+      case 'Page.domContentEventFired':
+        // Chromium asks before it closes a page only where somebody has done something.
+        this.command('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
+        break;
       case 'Fetch.requestPaused':
         void answerRequest(params as PausedRequest, this.session, this.loading, (name, answer) =>
           this.command(name, answer),
@@ -214,24 +223,37 @@ export class WebContentsStandIn extends PlatformObject {
     this.loading.hear(method, params);
   }
 
+  /** The page is about to go: to another address, or because its user closes the window. */
+  private answerUnload(): void {
+    const accept = this.loading.leaving || this.mayClose();
+    // Another client, a browser driver, may have answered first.
+    this.command('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+  }
+
   private receive(message: PageMessage, frameId: string): void {
     void refreshPointer();
     const frame = this.frames.get(frameId);
     // The first messages of a new page come before the news that it has replaced the old one.
     this.frames.moved(frameId, message.href);
     const sender = this as unknown as WebContents;
-    if (message.kind !== 'open') {
-      receive(message, sender, frame, (answer) => this.deliver(answer));
-      return;
-    }
-    const details = { url: message.url, frameName: message.name, features: '' };
+    if (message.kind === 'open') this.open(message);
+    else if (message.kind === 'capture')
+      askForCapture(this.session, frame, message.sound, (granted) =>
+        this.deliver({ kind: 'answer', id: message.id, value: codec.encode(granted) }),
+      );
+    else receive(message, sender, frame, (answer) => this.deliver(answer));
+  }
+
+  private open({ url, name, href }: Extract<PageMessage, { kind: 'open' }>): void {
     const response = this.openHandler?.({
-      ...details,
+      url,
+      frameName: name,
+      features: '',
       disposition: 'new-window',
-      referrer: { url: message.href, policy: 'strict-origin-when-cross-origin' },
+      referrer: { url: href, policy: 'strict-origin-when-cross-origin' },
     });
     if (response?.action !== 'deny')
-      console.error(`The Electron stand-in opens no windows for pages: ${message.url}`);
+      console.error(`The Electron stand-in opens no windows for pages: ${url}`);
   }
 
   private deliver(message: MainMessage): void {

@@ -18,11 +18,23 @@ export async function benchMarkdown(browser) {
   try {
     await page.goto(`${server.resolvedUrls?.local[0]}chat/bench.html`);
     await page.waitForFunction('window.bench');
-    const opening = await page.evaluate('bench.open()');
+    /** @type {number[]} */
+    const openings = [];
+    for (let time = 0; time < 5; time++) openings.push(await page.evaluate('bench.open()'));
     const { frames, touched } = await page.evaluate('bench.stream()');
     return [
-      { name: 'Open a conversation of 100 long messages', value: opening, budget: 100, unit: 'ms' },
-      { name: 'Grow a reply of 32 kB, p95 of a frame', value: p95(frames), budget: 8, unit: 'ms' },
+      {
+        name: 'Open a conversation of 100 long messages, median',
+        value: part(openings, 0.5),
+        budget: 100,
+        unit: 'ms',
+      },
+      {
+        name: 'Grow a reply of 32 kB, p95 of a frame',
+        value: part(frames, 0.95),
+        budget: 8,
+        unit: 'ms',
+      },
       { name: 'Other messages redrawn meanwhile', value: touched, budget: 0, unit: '' },
     ];
   } finally {
@@ -45,8 +57,8 @@ async function serve(/** @type {string} */ outDir) {
   return preview({ ...common, build: { outDir }, preview: { port: 0, host: '127.0.0.1' } });
 }
 
-function p95(/** @type {number[]} */ times) {
-  return times.toSorted((a, b) => a - b)[Math.floor(times.length * 0.95)] ?? 0;
+function part(/** @type {number[]} */ times, /** @type {number} */ share) {
+  return times.toSorted((a, b) => a - b)[Math.floor(times.length * share)] ?? 0;
 }
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {

@@ -67,8 +67,14 @@ async function stream(): Promise<{ frames: number[]; touched: number }> {
   const sessionKey = chat.conversations.activeTaskId.value!;
   const grow = (length: number) =>
     say({ type: 'progress', content: textOf(length), runId: 'run', sessionKey });
-  grow(32_000);
+  grow(31_000);
   while (document.querySelectorAll('article').length <= MESSAGES) await nextFrame();
+  // Warm: what a reply costs once it has been growing for a while.
+  for (let length = 31_000; length < 32_000; length += 40) {
+    grow(length);
+    await nextFrame();
+    await nextTask();
+  }
 
   const others = [...document.querySelectorAll('article')].slice(0, -1);
   const touched = new Set<Element>();
@@ -88,32 +94,37 @@ async function stream(): Promise<{ frames: number[]; touched: number }> {
   });
 
   const frames: number[] = [];
-  const endMeasuring = measureFrames(frames);
+  const clock = measureFrames();
   for (let length = 32_000; length < 36_000; length += 40) {
-    const start = performance.now();
-    flushSync(() => grow(length));
-    frames.push(performance.now() - start);
+    clock.spent = 0;
+    clock.measure(() => grow(length));
     await nextFrame();
     await nextTask();
+    frames.push(clock.spent);
   }
-  endMeasuring();
+  clock.end();
   observer.disconnect();
   return { frames, touched: touched.size };
 }
 
-/** Makes React finish within the frame that began the work, so that its time counts. */
-function measureFrames(frames: number[]): () => void {
+/** Makes React finish within the frame that began the work, so that all of its time counts. */
+function measureFrames() {
   const original = window.requestAnimationFrame;
-  window.requestAnimationFrame = (callback) =>
-    original.call(window, (time) => {
+  const clock = {
+    spent: 0,
+    measure(work: () => void) {
       const start = performance.now();
-      flushSync(() => callback(time));
+      flushSync(work);
       document.body.getBoundingClientRect();
-      frames.push(performance.now() - start);
-    });
-  return () => {
-    window.requestAnimationFrame = original;
+      clock.spent += performance.now() - start;
+    },
+    end() {
+      window.requestAnimationFrame = original;
+    },
   };
+  window.requestAnimationFrame = (callback) =>
+    original.call(window, (time) => clock.measure(() => callback(time)));
+  return clock;
 }
 
 Object.assign(window, { bench: { open, stream } });

@@ -7,6 +7,14 @@ export interface FriendlyError {
 /** The first pattern that a technical text matches decides what the user reads. */
 const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
   [
+    /agent ended before it had finished/i,
+    {
+      title: 'Interrupted',
+      message: 'Tindral was interrupted before it had finished.',
+      suggestion: 'Ask it to continue, and it goes on from there.',
+    },
+  ],
+  [
     /invalid_proxy_secret|missing_authorization.*proxy/i,
     {
       title: 'Quick Restart Needed',

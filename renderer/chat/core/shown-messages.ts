@@ -10,6 +10,7 @@ const SIGN_OF_LIFE =
 const ERROR_AS_REPLY = /^\W*(all models failed|invalid_proxy_secret|missing_authorization)/i;
 
 const shown = new WeakMap<Messages, Messages>();
+const heartbeats = new WeakMap<ChatMessage, boolean>();
 const reworded = new WeakMap<ChatMessage, ChatMessage>();
 
 /**
@@ -31,8 +32,18 @@ export function shownMessages(messages: Messages): Messages {
 function isNoise(message: ChatMessage, before: ChatMessage | undefined): boolean {
   if (message.type !== 'agent') return false;
   const { content } = message;
-  if (HEARTBEAT.test(content)) return true;
+  if (isHeartbeat(message)) return true;
   return before?.type !== 'user' && content.length < 20 && SIGN_OF_LIFE.test(content.trim());
+}
+
+/** Remembered, so that a growing reply doesn't have the whole conversation searched again. */
+function isHeartbeat(message: ChatMessage): boolean {
+  let is = heartbeats.get(message);
+  if (is === undefined) {
+    is = HEARTBEAT.test(message.content);
+    heartbeats.set(message, is);
+  }
+  return is;
 }
 
 function inFriendlyWords(message: ChatMessage): ChatMessage {

@@ -1,6 +1,7 @@
 import { memo, useState } from 'react';
 import ReactMarkdown from 'react-markdown';
 import remarkGfm from 'remark-gfm';
+import type { Data, Plugin } from 'unified';
 import { markdownUrlTransform } from './addresses';
 import { BlockSplitter, hasDefinitions } from './block-splitter';
 import { elements } from './elements';
@@ -19,33 +20,62 @@ export function Markdown({ text, isGrowing = false }: Props) {
   const [isOld] = useState(!isGrowing);
   return isOld ? (
     <div className={styles.markdown}>
-      <Block text={text} />
+      <Part blocks={[text]} />
     </div>
   ) : (
     <GrowingMarkdown text={text} isGrowing={isGrowing} />
   );
 }
 
+/** Blocks stand in parts, so that a long text has few things to look through for changes. */
+const PART = 20;
+
 function GrowingMarkdown({ text, isGrowing }: Required<Props>) {
   const shown = useArrivingText(text);
   const [splitter] = useState(() => new BlockSplitter());
   const isUnfinished = isGrowing || shown !== text;
-  const blocks = !isUnfinished && hasDefinitions(text) ? [text] : splitter.split(shown);
+  const isWhole = !isUnfinished && hasDefinitions(text);
+  const blocks = isWhole ? [text] : [...splitter.split(shown)];
+  if (isUnfinished) blocks.push(settleTail(blocks.pop() ?? ''));
 
+  const parts = Array.from({ length: Math.ceil(blocks.length / PART) }, (_, index) =>
+    blocks.slice(index * PART, (index + 1) * PART),
+  );
   return (
     <div className={styles.markdown} data-growing={isUnfinished || undefined}>
-      {blocks.map((block, index) => (
-        <Block
-          // biome-ignore lint/suspicious/noArrayIndexKey: blocks only ever follow at the end
-          key={index}
-          text={isUnfinished && index === blocks.length - 1 ? settleTail(block) : block}
-        />
+      {parts.map((part, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: parts only ever follow at the end
+        <Part key={index} blocks={part} />
       ))}
     </div>
   );
 }
 
-const PLUGINS = [remarkGfm];
+const Part = memo(
+  function Part({ blocks }: { blocks: readonly string[] }) {
+    return (
+      <div className={styles.part}>
+        {blocks.map((block, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: blocks only ever follow at the end
+          <Block key={index} text={block} />
+        ))}
+      </div>
+    );
+  },
+  ({ blocks: before }, { blocks: now }) =>
+    before.length === now.length && before.every((block, index) => block === now[index]),
+);
+
+const PLUGINS = [gfmBuiltOnce()];
+
+/** The tables behind `remark-gfm` take longer to build than most blocks to parse. */
+function gfmBuiltOnce(): Plugin {
+  const tables: Data = {};
+  remarkGfm.call({ data: () => tables } as never);
+  return function () {
+    Object.assign(this.data(), tables);
+  };
+}
 
 const Block = memo(function Block({ text }: { text: string }) {
   return (

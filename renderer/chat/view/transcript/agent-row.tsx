@@ -35,12 +35,12 @@ export function AgentRow({ message, text, isLatest }: Props) {
         ) : null}
         {reply?.interrupted && <p className={styles.note}>Stopped before it was finished</p>}
         <div className={styles.actions}>
-          <Time of={message} />
+          <Time at={message.timestamp} />
           <CopyButton text={text} label="Copy message" />
           <span className={styles.divider} />
           <Rating messageId={message.id} />
         </div>
-        {text && needsBrowserHelp(text) && <BrowserHelp />}
+        {!isWriting && text && needsBrowserHelp(text) && <BrowserHelp />}
       </div>
     </div>
   );

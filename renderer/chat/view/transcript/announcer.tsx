@@ -20,6 +20,7 @@ export function Announcer() {
 
   // What was read out stands in the transcript; nobody should come upon it twice.
   useEffect(() => {
+    if (!news) return;
     const timer = setTimeout(() => setNews(''), SPOKEN_MS);
     return () => clearTimeout(timer);
   }, [news]);

@@ -16,7 +16,7 @@ export function UserBubble({ message, text }: { message: UserMessage; text: stri
     <>
       <div className={styles.bubble}>
         <p>{text}</p>
-        <Time of={message} />
+        <Time at={message.timestamp} />
       </div>
       <div className={styles.actions}>
         <CopyButton text={text} label="Copy message" />

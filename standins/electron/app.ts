@@ -17,8 +17,6 @@ const events = [
   'quit',
   'open-url',
   'second-instance',
-  'browser-window-created',
-  'web-contents-created',
 ] as const;
 
 class AppStandIn extends PlatformObject {
@@ -127,6 +125,7 @@ class AppStandIn extends PlatformObject {
     // What the script still does in its first turn counts for the start: switches, or quitting.
     await new Promise(setImmediate);
     if (this.quitting) return new Promise(() => {});
+    switches.push(`--class=${this.name}`);
     startBrowser();
     // Chromium's pipe ends with its last window; the application doesn't.
     setInterval(() => {}, 2 ** 30);

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { BrowserWindowConstructorOptions, NativeImage, Rectangle } from 'electron';
+import type { BrowserWindowConstructorOptions, NativeImage, Rectangle, Size } from 'electron';
 import { newPage, type Page } from './browser';
 import { PlatformObject } from './emitter';
 import type { NativeWindow } from './native-window';
@@ -13,17 +13,12 @@ const events = [
   'ready-to-show',
   'show',
   'hide',
-  'focus',
-  'blur',
   'minimize',
   'restore',
   'maximize',
   'unmaximize',
   'enter-full-screen',
   'leave-full-screen',
-  'move',
-  'resize',
-  'page-title-updated',
 ] as const;
 
 const offScreen = { left: -16_000, top: 0 };
@@ -40,6 +35,7 @@ export class BrowserWindow extends PlatformObject {
   readonly id: number;
   readonly webContents: WebContentsStandIn;
   private bounds: Rectangle;
+  private readonly smallest: Size;
   private state: State = 'normal';
   private visible = false;
   private destroyed = false;
@@ -63,11 +59,18 @@ export class BrowserWindow extends PlatformObject {
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
     super('BrowserWindow', events);
-    const { width = 800, height = 600, x = 0, y = 0, webPreferences = {} } = options;
+    const { width = 800, height = 600, minWidth = 0, minHeight = 0, webPreferences = {} } = options;
     const { preload, partition, contextIsolation, nodeIntegration, sandbox } = webPreferences;
     if (contextIsolation === false || nodeIntegration || sandbox === false)
       throw new Error('The Electron stand-in runs pages isolated and in the sandbox only.');
-    this.bounds = { x, y, width, height };
+    this.smallest = { width: minWidth, height: minHeight };
+    const { workArea } = screen.getPrimaryDisplay();
+    this.bounds = {
+      x: options.x ?? Math.round(workArea.x + (workArea.width - width) / 2),
+      y: options.y ?? Math.round(workArea.y + (workArea.height - height) / 2),
+      width: Math.max(width, minWidth),
+      height: Math.max(height, minHeight),
+    };
     const page = newPage();
     this.page = page;
     this.webContents = new WebContentsStandIn(page, preload, partition);
@@ -81,6 +84,10 @@ export class BrowserWindow extends PlatformObject {
     this.webContents.mayClose = () => this.destroyed || this.allows('close');
     this.webContents.once('destroyed', () => this.gone());
     this.webContents.once('did-finish-load', () => this.emit('ready-to-show'));
+    const fixed = options.resizable === false;
+    if (minWidth || minHeight || fixed)
+      this.native((frame) => frame.limitSize(fixed ? this.bounds : this.smallest, fixed));
+    if (options.parent) this.follow(options.parent as unknown as BrowserWindow);
     if (options.frame === false) this.native((frame) => frame.removeFrame());
     if (options.alwaysOnTop) this.setAlwaysOnTop(true);
     if (options.skipTaskbar) this.setSkipTaskbar(true);
@@ -145,7 +152,12 @@ export class BrowserWindow extends PlatformObject {
   }
 
   setBounds(bounds: Partial<Rectangle>): void {
-    this.bounds = { ...this.bounds, ...bounds };
+    const { width, height, ...place } = { ...this.bounds, ...bounds };
+    this.bounds = {
+      ...place,
+      width: Math.max(width, this.smallest.width),
+      height: Math.max(height, this.smallest.height),
+    };
     this.place();
   }
 
@@ -210,6 +222,14 @@ export class BrowserWindow extends PlatformObject {
     this.state = state;
     this.place();
     this.emit(event);
+  }
+
+  /** A child window stays above its parent and goes with it. */
+  private follow(parent: BrowserWindow): void {
+    const close = () => this.destroy();
+    parent.once('closed', close);
+    this.once('closed', () => parent.off('closed', close));
+    parent.native((above) => this.native((frame) => frame.setParent(above)));
   }
 
   private native(act: (frame: NativeWindow) => void): void {

@@ -31,13 +31,13 @@ const errorNumbers: Record<string, number> = {
 
 /** What a page loads: asked for by the application, or by the page and its links. */
 export class Loading {
-  title = '';
   busy = false;
   /** True while the page is on its way to another address. */
   leaving = false;
   /** True from the application's own request to load until Chromium acts on it. */
   private ours = false;
   private showsError = false;
+  private errorShown = false;
   private onErrorPage: (() => void) | undefined;
   private current: { url: string; resolve(): void; reject(error: Error): void } | undefined;
 
@@ -56,12 +56,13 @@ export class Loading {
     const fail = (code: string) => this.current === own && this.fail(code);
     this.ours = true;
     this.showsError = false;
+    this.errorShown = false;
     this.command<{ errorText?: string }>('Page.navigate', { url }).then(
       ({ errorText }) => {
         const code = errorText?.replace('net::', '');
         // Chromium shows a page about the failure next, which would stop whatever loads before it.
         if (!code) return;
-        if (code === 'ERR_ABORTED' || this.showsError) fail(code);
+        if (code === 'ERR_ABORTED' || this.errorShown) fail(code);
         else this.onErrorPage = () => fail(code);
       },
       (error: Error) => fail(/invalid URL/.test(error.message) ? 'ERR_INVALID_URL' : 'ERR_FAILED'),
@@ -141,8 +142,6 @@ export class Loading {
     if (unreachableUrl) {
       if (parentId) return;
       if (!this.current) this.report('ERR_FAILED', unreachableUrl);
-      this.onErrorPage?.();
-      this.onErrorPage = undefined;
       return;
     }
     this.frames.update({ id, parentId, url: url + urlFragment });
@@ -155,6 +154,11 @@ export class Loading {
   }
 
   private finish(): void {
+    if (this.showsError) {
+      this.errorShown = true;
+      this.onErrorPage?.();
+      this.onErrorPage = undefined;
+    }
     if (!this.frames.main.url || this.showsError) return;
     this.busy = false;
     this.contents.emit('did-finish-load', {});

@@ -1,9 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Size } from 'electron';
 import { windowSystem } from './screen';
 import type { X11 } from './x11';
 
 /** What Chromium can't do with its windows, and the window system can. */
 export interface NativeWindow {
+  id: number;
   /** False where no window manager would maximise it. */
   managed: boolean;
   show(): void;
@@ -13,6 +15,9 @@ export interface NativeWindow {
   setOnEveryWorkspace(on: boolean): void;
   setClickThrough(on: boolean): void;
   removeFrame(): void;
+  setParent(parent: NativeWindow): void;
+  /** The least size that the user can give the window; with `fixed`, the only one. */
+  limitSize(size: Size, fixed: boolean): void;
 }
 
 const tries = 50;
@@ -33,6 +38,7 @@ export async function findHidden(name: string): Promise<NativeWindow | undefined
 }
 
 const control = (x11: X11, id: number, managed: boolean): NativeWindow => ({
+  id,
   managed,
   show: () => x11.map(id),
   hide: () => x11.withdraw(id),
@@ -41,4 +47,6 @@ const control = (x11: X11, id: number, managed: boolean): NativeWindow => ({
   setOnEveryWorkspace: (on) => void x11.setStates(id, on, ['STICKY']),
   setClickThrough: (on) => void x11.setClickThrough(id, on),
   removeFrame: () => void x11.removeFrame(id),
+  setParent: (parent) => x11.setParent(id, parent.id),
+  limitSize: (size, fixed) => x11.limitSize(id, size, fixed),
 });

@@ -69,7 +69,7 @@ const checkEvery = 5000;
 /** Notices a sleep by the gap that it leaves between two clocks, one of which stands still. */
 class PowerMonitorStandIn extends PlatformObject {
   constructor() {
-    super('powerMonitor', ['resume', 'suspend']);
+    super('powerMonitor', ['resume']);
     this.once('newListener', () => {
       const gap = () => Date.now() - performance.now();
       let last = gap();

@@ -31,7 +31,6 @@ const events = [
   'did-finish-load',
   'did-fail-load',
   'dom-ready',
-  'page-title-updated',
   'render-process-gone',
   'preload-error',
   'destroyed',
@@ -74,10 +73,6 @@ export class WebContentsStandIn extends PlatformObject {
 
   getURL(): string {
     return this.mainFrame.url;
-  }
-
-  getTitle(): string {
-    return this.loading.title;
   }
 
   isDestroyed(): boolean {

@@ -1,4 +1,4 @@
-import type { Point, Rectangle } from 'electron';
+import type { Point, Rectangle, Size } from 'electron';
 import { words, X11Connection } from './x11-connection';
 
 export interface X11 {
@@ -15,6 +15,8 @@ export interface X11 {
   /** Asks the window manager to keep a window in certain states, or no longer. */
   setStates(window: number, on: boolean, states: WindowState[]): Promise<void>;
   removeFrame(window: number): Promise<void>;
+  setParent(window: number, parent: number): void;
+  limitSize(window: number, size: Size, fixed: boolean): void;
   /** Lets the mouse through to what lies below. */
   setClickThrough(window: number, on: boolean): Promise<void>;
 }
@@ -32,7 +34,15 @@ const queryPointer = 38;
 const queryExtension = 98;
 
 const atomType = 4;
+const windowType = 33;
+const sizeProperty = 40;
+const sizeType = 41;
+/** Tells a window manager to leave the window where it is. */
+const chosenPlace = 5;
+const leastSize = 16;
+const mostSize = 32;
 const classProperty = 67;
+const parentProperty = 68;
 /** The events that only a window manager listens for on the root window. */
 const managerEvents = 0x180000;
 
@@ -143,6 +153,13 @@ export async function connectX11(): Promise<X11 | undefined> {
     async removeFrame(window) {
       const hints = await atom('_MOTIF_WM_HINTS');
       replace(window, hints, hints, [2, 0, 0, 0, 0]);
+    },
+    setParent: (window, parent) => replace(window, parentProperty, windowType, [parent]),
+    limitSize(window, { width, height }, fixed) {
+      const hints = new Array<number>(18).fill(0);
+      hints[0] = chosenPlace | leastSize | (fixed ? mostSize : 0);
+      hints.splice(5, 4, width, height, width, height);
+      replace(window, sizeProperty, sizeType, hints);
     },
     async setClickThrough(window, on) {
       const shape = await extension('SHAPE');

@@ -1,0 +1,75 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdtempSync, readdirSync, readlinkSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'vite';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { ensureDisplay, type VirtualDisplay } from './display';
+
+const folder = mkdtempSync(join(tmpdir(), 'electron-stand-in-'));
+const started: ChildProcess[] = [];
+let display: VirtualDisplay | undefined;
+
+beforeAll(async () => {
+  const input = ['index.ts', 'register.ts'].map((name) => join(import.meta.dirname, name));
+  const rollupOptions = { input, output: { entryFileNames: '[name].js' } };
+  const outDir = join(folder, 'built');
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    build: { ssr: true, outDir, target: 'node20', rollupOptions },
+  });
+  display = await ensureDisplay();
+});
+
+afterAll(() => {
+  for (const child of started) child.kill('SIGKILL');
+  display?.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
+});
+
+/** Starts the small application beside this file as a user's launch would. */
+function launch(...args: string[]) {
+  const hook = join(folder, 'built', 'register.js');
+  const app = join(import.meta.dirname, 'test-app.mjs');
+  const child = spawn(process.execPath, ['--import', hook, app, ...args], {
+    env: { ...process.env, HOME: folder, XDG_CONFIG_HOME: join(folder, 'config') },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  started.push(child);
+  let output = '';
+  child.stdout.on('data', (text) => {
+    output += text;
+  });
+  const ended = new Promise<number | null>((resolve) => child.on('close', resolve));
+  const says = (line: string) =>
+    vi.waitFor(() => expect(output.split('\n')).toContain(line), { timeout: 10_000 });
+  return { child, ended, says, lines: () => output.trim().split('\n') };
+}
+
+test('a second launch hands over its arguments and ends; quitting closes in order', async () => {
+  const first = launch();
+  await first.says('shown');
+  const second = launch('tindral://auth/callback');
+  expect(await second.ended).toBe(0);
+  expect(second.lines()).toEqual(['second']);
+  await first.says('launched tindral://auth/callback');
+
+  first.child.kill('SIGTERM');
+  expect(await first.ended).toBe(0);
+  expect(first.lines().slice(2)).toEqual(['before-quit', 'closed', 'will-quit', 'quit']);
+});
+
+test('an application that is killed leaves no browser behind, and starts again', async () => {
+  const killed = launch();
+  await killed.says('shown');
+  const [name] = readdirSync(join(folder, 'config'));
+  const owner = readlinkSync(join(folder, 'config', name!, 'chromium', 'SingletonLock'));
+  const browser = Number(owner.slice(owner.lastIndexOf('-') + 1));
+  expect(() => process.kill(browser, 0)).not.toThrow();
+  killed.child.kill('SIGKILL');
+  await killed.ended;
+  const next = launch();
+  await next.says('shown');
+  await vi.waitFor(() => expect(() => process.kill(browser, 0)).toThrow(), { timeout: 5000 });
+});

@@ -7,7 +7,7 @@ import { ChatTurns } from './chat-turns';
 import { EventForwarding } from './event-forwarding';
 import { getGatewayClient } from './gateway-client';
 import { clearAuthProfileCooldown, updateSessionKey } from './gateway-config';
-import { getGatewayToken, isGatewayReady } from './gateway-process';
+import { getGatewayToken, isGatewayReady, onGatewayEnd } from './gateway-process';
 import { getByokConfig } from './own-key';
 import { OwnKeyReports } from './own-key-reports';
 import { runRegistry } from './run-registry';
@@ -27,12 +27,14 @@ export function registerAgentChannels(): void {
     classify: classifyMessage,
     onUserMessage: (sessionKey, text) => reports.noteQuestion(sessionKey, text),
   });
-  new EventForwarding({
+  const forwarding = new EventForwarding({
     ...shared,
     isGatewayReady,
     clearModelCooldown: clearAuthProfileCooldown,
     onAnswer: (sessionKey, text) => reports.reportAnswer(sessionKey, text),
-  }).listenTo(client);
+  });
+  forwarding.listenTo(client);
+  onGatewayEnd(() => forwarding.endLostRuns());
   runRegistry.onChange = (runningTaskIds) => safeSend('task:running-state', { runningTaskIds });
   runRegistry.startSweep();
 

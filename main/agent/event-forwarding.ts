@@ -93,6 +93,15 @@ export class EventForwarding {
     this.deps.send('agent:tool-call', { ...event, sessionKey });
   }
 
+  /** The gateway has ended, and with it whatever it was at: say so where someone waits. */
+  endLostRuns(): void {
+    for (const { runId, taskId } of this.deps.registry.releaseGatewayRuns()) {
+      this.texts.delete(runId);
+      const content = 'The agent ended before it had finished';
+      this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });
+    }
+  }
+
   private handleDisconnect(): void {
     this.deps.send('agent:status', { connected: false });
     // A gateway that is still there goes on with its runs, and they come back with the connection.

@@ -13,6 +13,8 @@ interface GatewayHostOptions {
   /** Starts the process. Called only when the one before it has gone. */
   spawn(): ChildProcess;
   onOutput(chunk: string): void;
+  /** Hears that a process has ended, however it came to that: nothing it worked on goes on. */
+  onEnd?(): void;
   port: number;
   readyWaitMs?: number;
   restartDelaysMs?: readonly number[];
@@ -35,6 +37,7 @@ export class GatewayHost {
     this.#options = {
       readyWaitMs: READY_WAIT_MS,
       restartDelaysMs: RESTART_DELAYS_MS,
+      onEnd: () => {},
       ...options,
     };
   }
@@ -74,7 +77,7 @@ export class GatewayHost {
   }
 
   #untilReady(child: ChildProcess): Promise<void> {
-    const { port, onOutput, readyWaitMs } = this.#options;
+    const { port, onOutput, onEnd, readyWaitMs } = this.#options;
     return new Promise((resolve, reject) => {
       let waiting = true;
       const settle = (message: string, error?: Error) => {
@@ -117,6 +120,7 @@ export class GatewayHost {
 
       child.on('exit', (code, signal) => {
         console.log('Gateway process exited with code:', code ?? signal);
+        onEnd();
         const wasReady = !waiting;
         settle('', new Error(`Gateway process exited unexpectedly with code ${code ?? signal}`));
         // One that was told to end is nobody's concern any more, least of all its successor's.

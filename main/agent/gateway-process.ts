@@ -29,7 +29,14 @@ let currentProxy: AuthProxyHandle | null = null;
 let mainWindow: BrowserWindow | null = null;
 let hasStartedBefore = false;
 
-const host = new GatewayHost({ spawn: launch, onOutput: forwardGatewayOutput, port: GATEWAY_PORT });
+let handleEnd = () => {};
+
+const host = new GatewayHost({
+  spawn: launch,
+  onOutput: forwardGatewayOutput,
+  onEnd: () => handleEnd(),
+  port: GATEWAY_PORT,
+});
 
 /** Starts the agent gateway; resolves when it counts as ready. */
 export async function startGateway(proxy: AuthProxyHandle | null = null): Promise<void> {
@@ -44,6 +51,11 @@ export function restartGateway(): Promise<void> {
 
 export function stopGateway(): void {
   host.stop();
+}
+
+/** Hears each time the gateway has ended, be it stopped, restarted or crashed. */
+export function onGatewayEnd(listener: () => void): void {
+  handleEnd = listener;
 }
 
 export const isGatewayReady = (): boolean => host.isReady;

@@ -73,6 +73,14 @@ export class RunRegistry {
     this.releaseWhere(() => true);
   }
 
+  /** Releases every run that the gateway had at work, and tells which they were. */
+  releaseGatewayRuns(): { runId: string; taskId: string }[] {
+    const isGateways = (runId: string) => !runId.startsWith('router-');
+    const lost = [...this.runs].filter(([runId]) => isGateways(runId));
+    this.releaseWhere(isGateways);
+    return lost.map(([runId, { taskId }]) => ({ runId, taskId }));
+  }
+
   isBusy(taskId: string): boolean {
     return this.runningTaskIds().includes(taskId);
   }

@@ -41,7 +41,9 @@ process.on('SIGTERM', stop);
 process.on('SIGINT', stop);
 
 if (faults.readyAfterMs) await wait(faults.readyAfterMs);
-if (!faults.neverReady) console.log(`Gateway listening on ws://127.0.0.1:${gateway.port}`);
+if (!faults.neverReady) {
+  console.log(`Gateway listening on ws://127.0.0.1:${gateway.port} (process ${process.pid})`);
+}
 dayLog('gateway started');
 if (faults.exitAfterMs !== undefined) setTimeout(() => process.exit(1), faults.exitAfterMs);
 

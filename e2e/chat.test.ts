@@ -1,0 +1,98 @@
+import { beforeAll, expect, test } from 'vitest';
+import { withUser } from './user';
+
+const user = withUser();
+const composer = () => user.page.getByRole('textbox', { name: 'Message', exact: true });
+const replies = () => user.page.getByRole('article', { name: 'Tindral' });
+const sent = () => user.page.getByRole('article', { name: 'You' });
+const stopButton = () => user.page.getByRole('button', { name: 'Stop agent (Esc)' });
+
+beforeAll(async () => {
+  await user.open();
+  await user.signIn();
+  await openChat();
+});
+
+async function openChat() {
+  await user.page.getByRole('button', { name: 'Chat', exact: true }).click();
+  // The rail opens over the chat while the pointer rests on it.
+  await user.page.mouse.move(400, 300);
+}
+
+const newConversation = () => user.page.getByRole('button', { name: 'New conversation' }).click();
+
+async function say(text: string) {
+  await composer().fill(text);
+  await composer().press('Enter');
+}
+
+async function openConversation(title: RegExp) {
+  await user.page.getByRole('button', { name: 'Conversations' }).click();
+  await user.page.getByRole('menuitem', { name: title }).click();
+}
+
+/** Waits until the last reply has grown to some length. */
+async function growsBeyond(length: number) {
+  await expect
+    .poll(async () => (await replies().last().innerText()).length, { timeout: 20_000 })
+    .toBeGreaterThan(length);
+}
+
+test('the small model answers a greeting, the agent uses its skills', async () => {
+  await say('Hello there');
+  await replies().getByText('Hello! Here are some things to try').waitFor();
+  await say('List my accounts');
+  await replies().getByRole('cell', { name: 'Oakline Software' }).waitFor();
+  await stopButton().waitFor({ state: 'detached' });
+});
+
+test('a reply stopped half-way keeps what was written, and the composer is free again', async () => {
+  const count = await replies().count();
+  await say('Write a long reply');
+  await growsBeyond(400);
+  await user.page.keyboard.press('Escape');
+  await stopButton().waitFor({ state: 'detached' });
+  const text = await replies().last().innerText();
+  await say('Hello again');
+  await expect.poll(() => replies().count()).toBe(count + 2);
+  expect(await replies().nth(count).innerText()).toBe(text);
+});
+
+test('two conversations work at once, and neither mixes with the other', async () => {
+  await newConversation();
+  await say('Write a long reply');
+  await growsBeyond(200);
+  await newConversation();
+  await say('Hello from elsewhere');
+  await replies().getByText('Hello! Here are some things to try').waitFor();
+  expect(await sent().allInnerTexts()).toEqual([expect.stringContaining('Hello from elsewhere')]);
+
+  await openConversation(/long reply/i);
+  await stopButton().waitFor();
+  await growsBeyond(1500);
+  await user.page.keyboard.press('Escape');
+  await stopButton().waitFor({ state: 'detached' });
+  expect(await sent().allInnerTexts()).toEqual([expect.stringContaining('Write a long reply')]);
+});
+
+test('after a restart a conversation is as it was', async () => {
+  const before = await replies().allInnerTexts();
+  await user.quit();
+  await user.open();
+  await openChat();
+  await openConversation(/long reply/i);
+  await replies().first().waitFor();
+  expect(await replies().allInnerTexts()).toEqual(before);
+});
+
+test('a gateway killed in mid-reply is back by itself', async () => {
+  await say('Write a long reply');
+  await growsBeyond(200);
+  // Signing in has restarted the gateway: the last one named is the one that runs.
+  const gateways = user.application.log().match(/(?<=Gateway listening .*\(process )\d+/g);
+  process.kill(Number(gateways?.at(-1)), 'SIGKILL');
+  await user.page.getByText('Tindral was interrupted before it had finished.').waitFor();
+  await stopButton().waitFor({ state: 'detached' });
+  await say('List my accounts');
+  await replies().last().getByRole('cell', { name: 'Oakline Software' }).waitFor();
+});

@@ -1,0 +1,81 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { withUser } from './user';
+
+const user = withUser();
+const chatIsOpen = () => user.page.getByRole('navigation', { name: 'Main' }).waitFor();
+const signInIsOpen = () => user.page.getByPlaceholder('Work email').waitFor();
+
+test('a wrong password is told; the right one opens the chat and lasts over a restart', async () => {
+  await user.open();
+  await user.signIn('demo@tindral.local', 'not-the-password');
+  await user.page.getByText('Invalid email or password').waitFor();
+  await user.signIn();
+  await chatIsOpen();
+
+  await user.quit();
+  await user.open();
+  await chatIsOpen();
+});
+
+test('the token is in no log, in no file in the clear, and not in the page', async () => {
+  const inPage = await user.page.evaluate(
+    () => document.documentElement.outerHTML + JSON.stringify({ ...localStorage }),
+  );
+  const places = [
+    ['page', inPage],
+    ['log', user.application.log()],
+    ...filesBelow(user.home)
+      .filter((file) => !file.startsWith(join(user.home, 'services')))
+      .map((file) => [file, readFileSync(file, 'latin1')] as const),
+  ] as const;
+  // Every signed web token begins so; the anonymous key is one too, but a public one.
+  const token = /eyJ[\w-]{10,}\.eyJ[\w-]{10,}\.[\w-]{10,}/g;
+  const { anonKey } = user.services.addresses;
+  const leaks = places.filter(([, text]) => text.match(token)?.some((found) => found !== anonKey));
+  expect(leaks.map(([place]) => place)).toEqual([]);
+  expect(places.length).toBeGreaterThan(10);
+});
+
+test('without a network nobody is signed out, and the window recovers by itself', async () => {
+  await user.quit();
+  const { port } = user.services;
+  await user.services.stop();
+  await user.open();
+  await user.page
+    .getByText(/can.t reach|no connection|offline/i)
+    .first()
+    .waitFor();
+
+  const { runServices } = await import('../scripts/run-app.mjs');
+  user.services = await runServices({ home: user.home, port });
+  await chatIsOpen();
+});
+
+test('a new account is confirmed with the code that was sent', async () => {
+  await user.page.evaluate(() => window.api.auth.logout());
+  await signInIsOpen();
+  const { page } = user;
+  await page.getByRole('button', { name: 'Sign up free' }).click();
+  await page.getByPlaceholder('First name').fill('Ada');
+  await page.getByPlaceholder('Work email').fill('ada@example.com');
+  await page.getByPlaceholder('Create password (8+ characters)').fill('correct horse');
+  await page.getByRole('button', { name: 'Create account' }).click();
+  await page.getByText('Verify your email').waitFor();
+
+  const code = () => /\b(\d{6})\b/.exec(user.services.lines.join('\n'))?.[1];
+  await expect.poll(code).toBeDefined();
+  await page.getByPlaceholder('000000').fill(code()!);
+  await page.getByRole('button', { name: 'Verify' }).click();
+  await page.getByPlaceholder('000000').waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => window.api.auth.getUser())).toMatchObject({
+    user: { email: 'ada@example.com', firstName: 'Ada' },
+  });
+});
+
+function filesBelow(folder: string): string[] {
+  return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(folder, name))
+    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile());
+}

@@ -1,0 +1,61 @@
+import { beforeAll, expect, test } from 'vitest';
+import { withUser } from './user';
+
+const user = withUser();
+beforeAll(() => user.open());
+
+test('the window opens as a sidebar at the right edge of the screen', async () => {
+  const place = await user.page.evaluate(() => ({
+    right: screenX + outerWidth,
+    width: outerWidth,
+    height: outerHeight,
+    screen: { width: screen.availWidth, height: screen.availHeight },
+  }));
+  expect(place).toEqual({
+    right: place.screen.width,
+    width: 600,
+    height: place.screen.height,
+    screen: place.screen,
+  });
+  expect(await user.page.title()).toBe('Tindral Assistant');
+});
+
+test('the setup can maximise the window and put it back', async () => {
+  const width = () => user.page.evaluate(() => window.outerWidth);
+  await user.page.evaluate(() => window.api.window.maximize());
+  await expect.poll(width).toBeGreaterThan(1000);
+  await user.page.evaluate(() => window.api.window.restoreSidebar());
+  await expect.poll(width).toBe(600);
+});
+
+test('the page has the bridge and nothing else of the main process', async () => {
+  const globals = await user.page.evaluate(() => ({
+    api: typeof window.api.auth.login,
+    require: typeof (globalThis as Record<string, unknown>).require,
+    process: typeof (globalThis as Record<string, unknown>).process,
+  }));
+  expect(globals).toEqual({ api: 'function', require: 'undefined', process: 'undefined' });
+});
+
+test('a request that nothing serves yet, or that is refused, fails in words', async () => {
+  const errors = await user.page.evaluate(async () => {
+    const message = (error: Error) => error.message;
+    return [
+      await window.api.skills.list().then(() => 'no error', message),
+      await window.api.openExternal('http://example.com').then(() => 'no error', message),
+    ];
+  });
+  expect(errors[0]).toContain('skills:list is not available in this version');
+  expect(errors[1]).toContain('Only HTTPS URLs are allowed');
+});
+
+test('nothing leads the window to a foreign page', async () => {
+  const before = user.page.url();
+  const foreign = before.replace('127.0.0.1', 'localhost');
+  await user.page.evaluate((url) => {
+    location.href = url;
+  }, foreign);
+  await expect.poll(user.application.log).toContain('Blocked the window from leaving its page');
+  expect(user.page.url()).toBe(before);
+  expect(await user.page.evaluate(() => typeof window.api)).toBe('object');
+});

@@ -1,0 +1,50 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll } from 'vitest';
+import { newHome, runApp, runServices, servicesEnv } from '../scripts/run-app.mjs';
+
+type App = Awaited<ReturnType<typeof runApp>>;
+type Services = Awaited<ReturnType<typeof runServices>>;
+
+/** One user with a home of their own, who opens the application, quits and comes back. */
+export class User {
+  readonly home = newHome();
+  services!: Services;
+  private app: App | undefined;
+
+  get application(): App {
+    if (!this.app) throw new Error('The application is not open');
+    return this.app;
+  }
+
+  get page(): Page {
+    return this.application.page;
+  }
+
+  async open(env: NodeJS.ProcessEnv = {}): Promise<void> {
+    this.app = await runApp({ home: this.home, env: { ...servicesEnv(this.services), ...env } });
+  }
+
+  async quit(): Promise<void> {
+    await this.app?.quit();
+    this.app = undefined;
+  }
+
+  async signIn(email = 'demo@tindral.local', password = 'tindral-demo'): Promise<void> {
+    await this.page.getByPlaceholder('Work email').fill(email);
+    await this.page.getByPlaceholder('Password').fill(password);
+    await this.page.getByRole('button', { name: 'Sign in with email' }).click();
+  }
+}
+
+/** A user for the tests of a file, with the local services running. */
+export function withUser(env: NodeJS.ProcessEnv = {}): User {
+  const user = new User();
+  beforeAll(async () => {
+    user.services = await runServices({ home: user.home, env });
+  });
+  afterAll(async () => {
+    await user.quit();
+    await user.services.stop();
+  });
+  return user;
+}

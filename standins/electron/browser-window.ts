@@ -268,6 +268,15 @@ export class BrowserWindow extends PlatformObject {
     await set({ ...(shown ? { left: x, top: y } : offScreen), width, height });
     if (frame && !this.mapped) frame.show();
     this.mapped = true;
+    // A window's size and place are those of its frame; Chromium's are those of what is in it.
+    const sides = shown && managed && state === 'normal' && (await frame?.sides());
+    if (sides && sides.top + sides.left + sides.bottom > 0)
+      await set({
+        left: x + sides.left,
+        top: y + sides.top,
+        width: width - sides.left - sides.right,
+        height: height - sides.top - sides.bottom,
+      });
     if (state !== 'normal') await set({ windowState: state });
     this.placedState = state;
   }

@@ -2,7 +2,7 @@
  * Takes the place of the module `electron` where Electron's executable can't be had: the same
  * names, on Node and the machine's Chromium. Importing it starts nothing.
  */
-import type { Net } from 'electron';
+import type { Menu as ElectronMenu, Net } from 'electron';
 import { netFetch } from './protocol';
 import { defaultSession } from './session';
 import { strict } from './strict';
@@ -11,6 +11,7 @@ export { app } from './app';
 export { BrowserWindow } from './browser-window';
 export { dialog } from './dialog';
 export { ipcMain } from './ipc-main';
+export { nativeImage } from './native-image';
 export { Notification } from './notification';
 export { safeStorage } from './safe-storage';
 export { screen } from './screen';
@@ -19,3 +20,5 @@ export { clipboard, powerMonitor, shell, systemPreferences } from './system';
 
 export const protocol = defaultSession.protocol;
 export const net = strict<Net>('net', { fetch: netFetch, isOnline: () => true });
+/** There is no menu bar to fill, and none to take away. */
+export const Menu = strict<typeof ElectronMenu>('Menu', { setApplicationMenu: () => {} });

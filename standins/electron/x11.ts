@@ -11,16 +11,19 @@ export interface X11 {
   find(name: string): Promise<number | undefined>;
   map(window: number): void;
   /** Takes a window off the screen and off the task bar. */
-  withdraw(window: number): void;
+  withdraw(window: number): Promise<void>;
   /** Asks the window manager to keep a window in certain states, or no longer. */
   setStates(window: number, on: boolean, states: WindowState[]): Promise<void>;
   removeFrame(window: number): Promise<void>;
+  /** How far a window's frame reaches beyond it; none while no window manager has framed it. */
+  frameOf(window: number): Promise<Frame | undefined>;
   setParent(window: number, parent: number): void;
   limitSize(window: number, size: Size, fixed: boolean): void;
   /** Lets the mouse through to what lies below. */
   setClickThrough(window: number, on: boolean): Promise<void>;
 }
 
+export type Frame = { left: number; right: number; top: number; bottom: number };
 export type WindowState = 'ABOVE' | 'SKIP_TASKBAR' | 'STICKY';
 
 const mapWindow = 8;
@@ -28,6 +31,7 @@ const unmapWindow = 10;
 const queryTree = 15;
 const internAtom = 16;
 const changeProperty = 18;
+const deleteProperty = 19;
 const getProperty = 20;
 const sendEvent = 25;
 const queryPointer = 38;
@@ -57,8 +61,12 @@ export async function connectX11(): Promise<X11 | undefined> {
     body.write(name, 4);
     return body;
   };
-  const atom = async (name: string) =>
-    (await x11.ask(internAtom, 0, named(name)))?.readUInt32LE(8) ?? 0;
+  const atoms = new Map<string, Promise<number>>();
+  const atom = (name: string) => {
+    const known = atoms.get(name) ?? x11.ask(internAtom, 0, named(name)).then(numberOfAtom);
+    atoms.set(name, known);
+    return known;
+  };
   const extension = async (name: string) => {
     const reply = await x11.ask(queryExtension, 0, named(name));
     return reply?.readUInt8(8) ? reply.readUInt8(9) : undefined;
@@ -137,22 +145,30 @@ export async function connectX11(): Promise<X11 | undefined> {
       Boolean((await property(root, await atom('_NET_SUPPORTING_WM_CHECK')))?.length),
     find: (name) => findBelow(root, name, 2),
     map: (window) => x11.send(mapWindow, 0, words(window)),
-    withdraw(window) {
+    async withdraw(window) {
       x11.send(unmapWindow, 0, words(window));
       tellManager(words(18, root, window, 0));
+      // The frame is gone with it; the next one is told anew.
+      x11.send(deleteProperty, 0, words(window, await atom('_NET_FRAME_EXTENTS')));
     },
     async setStates(window, on, states) {
-      const [property, ...atoms] = await Promise.all(
+      const [property, ...wanted] = await Promise.all(
         ['_NET_WM_STATE', ...states.map((state) => `_NET_WM_STATE_${state}`)].map(atom),
       );
-      for (const state of atoms)
+      for (const state of wanted)
         tellManager(words(33 | (32 << 8), window, property!, on ? 1 : 0, state, 0, 1));
       // A window that isn't shown yet has no manager to ask: it reads this when it takes over.
-      if (on) append(window, property!, atomType, atoms);
+      if (on) append(window, property!, atomType, wanted);
     },
     async removeFrame(window) {
       const hints = await atom('_MOTIF_WM_HINTS');
       replace(window, hints, hints, [2, 0, 0, 0, 0]);
+    },
+    async frameOf(window) {
+      const extents = await property(window, await atom('_NET_FRAME_EXTENTS'));
+      if (!extents || extents.length < 16) return undefined;
+      const [left, right, top, bottom] = [0, 4, 8, 12].map((at) => extents.readUInt32LE(at));
+      return { left, right, top, bottom } as Frame;
     },
     setParent: (window, parent) => replace(window, parentProperty, windowType, [parent]),
     limitSize(window, { width, height }, fixed) {
@@ -170,6 +186,8 @@ export async function connectX11(): Promise<X11 | undefined> {
     },
   };
 }
+
+const numberOfAtom = (reply: Buffer | undefined) => reply?.readUInt32LE(8) ?? 0;
 
 function common(a: Rectangle, b: Rectangle): Rectangle {
   const x = Math.max(a.x, b.x);

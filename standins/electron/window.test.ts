@@ -242,18 +242,36 @@ describe('the window', () => {
     await vi.waitFor(async () => expect(await place()).toEqual([500, 700, 200, 50]));
   });
 
-  test('asks its user a question and waits for the answer', async () => {
-    const answer = dialog.showMessageBox({ message: 'Sure?', buttons: ['No', 'Yes'], cancelId: 0 });
+  test('asks its user questions, and for files, and waits for the answers', async () => {
     const [port] = readFileSync(join(data, 'chromium', 'DevToolsActivePort'), 'utf8').split('\n');
     const driver = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-    const [context] = driver.contexts();
-    const isQuestion = async () => {
-      for (const page of context!.pages()) if ((await page.title()) === 'Sure?') return page;
-      throw new Error('The question is not there yet');
-    };
-    const question = await vi.waitFor(isQuestion);
-    await question.getByRole('button', { name: 'Yes' }).click();
+    const question = (title: string) =>
+      vi.waitFor(async () => {
+        for (const page of driver.contexts()[0]!.pages())
+          if ((await page.title()) === title) return page;
+        throw new Error('The question is not there yet');
+      });
+
+    const answer = dialog.showMessageBox({ message: 'Sure?', buttons: ['No', 'Yes'], cancelId: 0 });
+    await (await question('Sure?')).getByRole('button', { name: 'Yes' }).click();
     expect((await answer).response).toBe(1);
+
+    const opened = dialog.showOpenDialog({ title: 'Open', properties: ['openFile'] });
+    const open = await question('Open');
+    // The driver's own way makes a file in memory; the user's choice is one on the disk.
+    const devTools = await open.context().newCDPSession(open);
+    const { result } = await devTools.send('Runtime.evaluate', { expression: 'input' });
+    const choice = { files: [preload], objectId: result.objectId };
+    await devTools.send('DOM.setFileInputFiles', choice);
+    await open.getByRole('button', { name: 'Open', exact: true }).click();
+    expect(await opened).toEqual({ canceled: false, filePaths: [preload] });
+
+    const filters = [{ name: 'Skill', extensions: ['skill'] }];
+    const saved = dialog.showSaveDialog({ title: 'Save', filters });
+    const save = await question('Save');
+    await save.getByLabel('File').fill(join(data, 'mine'));
+    await save.getByRole('button', { name: 'Save' }).click();
+    expect(await saved).toEqual({ canceled: false, filePath: join(data, 'mine.skill') });
     await driver.close();
   });
 

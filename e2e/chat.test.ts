@@ -31,11 +31,23 @@ async function openConversation(title: RegExp) {
   await user.page.getByRole('menuitem', { name: title }).click();
 }
 
-/** Waits until the last reply has grown to some length. */
+/** Asks for a long reply and waits until some of it is there. */
+async function watchLongReplyGrow() {
+  const before = await replies().count();
+  await say('Write a long reply');
+  await expect.poll(() => replies().count()).toBe(before + 1);
+  await growsBeyond(400);
+}
+
 async function growsBeyond(length: number) {
   await expect
-    .poll(async () => (await replies().last().innerText()).length, { timeout: 20_000 })
+    .poll(async () => (await replies().last().innerText()).length)
     .toBeGreaterThan(length);
+}
+
+async function stop() {
+  await user.page.keyboard.press('Escape');
+  await stopButton().waitFor({ state: 'detached' });
 }
 
 test('the small model answers a greeting, the agent uses its skills', async () => {
@@ -48,20 +60,21 @@ test('the small model answers a greeting, the agent uses its skills', async () =
 
 test('a reply stopped half-way keeps what was written, and the composer is free again', async () => {
   const count = await replies().count();
-  await say('Write a long reply');
-  await growsBeyond(400);
-  await user.page.keyboard.press('Escape');
-  await stopButton().waitFor({ state: 'detached' });
+  await watchLongReplyGrow();
+  await stop();
   const text = await replies().last().innerText();
   await say('Hello again');
-  await expect.poll(() => replies().count()).toBe(count + 2);
+  await replies()
+    .nth(count + 1)
+    .getByText('Hello!')
+    .waitFor();
+  await stopButton().waitFor({ state: 'detached' });
   expect(await replies().nth(count).innerText()).toBe(text);
 });
 
 test('two conversations work at once, and neither mixes with the other', async () => {
   await newConversation();
-  await say('Write a long reply');
-  await growsBeyond(200);
+  await watchLongReplyGrow();
   await newConversation();
   await say('Hello from elsewhere');
   await replies().getByText('Hello! Here are some things to try').waitFor();
@@ -70,8 +83,7 @@ test('two conversations work at once, and neither mixes with the other', async (
   await openConversation(/long reply/i);
   await stopButton().waitFor();
   await growsBeyond(1500);
-  await user.page.keyboard.press('Escape');
-  await stopButton().waitFor({ state: 'detached' });
+  await stop();
   expect(await sent().allInnerTexts()).toEqual([expect.stringContaining('Write a long reply')]);
 });
 
@@ -86,8 +98,7 @@ test('after a restart a conversation is as it was', async () => {
 });
 
 test('a gateway killed in mid-reply is back by itself', async () => {
-  await say('Write a long reply');
-  await growsBeyond(200);
+  await watchLongReplyGrow();
   // Signing in has restarted the gateway: the last one named is the one that runs.
   const gateways = user.application.log().match(/(?<=Gateway listening .*\(process )\d+/g);
   process.kill(Number(gateways?.at(-1)), 'SIGKILL');

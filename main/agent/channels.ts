@@ -1,18 +1,22 @@
 import { getApiClient } from '../backend/api-client';
 import { getTindralWebUrl, hasApiKey } from '../backend/environment';
 import { handle, safeSend } from '../shell/channels';
+import { within } from '../shell/time-limit';
 import { getAuthService } from '../sign-in/auth-service';
 import { classifyMessage } from './chat-router';
 import { ChatTurns } from './chat-turns';
 import { EventForwarding } from './event-forwarding';
 import { getGatewayClient } from './gateway-client';
 import { clearAuthProfileCooldown, updateSessionKey } from './gateway-config';
-import { getGatewayToken, isGatewayReady, onGatewayEnd } from './gateway-process';
+import { followGateway, getGatewayToken, isGatewayReady } from './gateway-process';
 import { getByokConfig } from './own-key';
 import { OwnKeyReports } from './own-key-reports';
 import { runRegistry } from './run-registry';
 import { getSkillManifest } from './skill-manifest';
 import { getTindralStateDir } from './state-dir';
+
+/** Whether the page has asked for a connection and not given it up. */
+let pageIsConnected = false;
 
 /** Puts the agent within the page's reach: its conversations, its events and its connection. */
 export function registerAgentChannels(): void {
@@ -34,7 +38,13 @@ export function registerAgentChannels(): void {
     onAnswer: (sessionKey, text) => reports.reportAnswer(sessionKey, text),
   });
   forwarding.listenTo(client);
-  onGatewayEnd(() => forwarding.endLostRuns());
+  followGateway({
+    // A page that was connected need not notice that the gateway was away for a moment.
+    onReady: () => {
+      if (pageIsConnected) client.connect(getGatewayToken()).catch(() => {});
+    },
+    onEnd: () => forwarding.endLostRuns(),
+  });
   runRegistry.onChange = (runningTaskIds) => safeSend('task:running-state', { runningTaskIds });
   runRegistry.startSweep();
 
@@ -62,21 +72,37 @@ function registerConnectionChannels(client: ReturnType<typeof getGatewayClient>)
   handle('agent:connect', async () => {
     try {
       await client.connect(getGatewayToken());
+      pageIsConnected = true;
       return { success: true };
     } catch (error) {
       return { success: false, error: (error as Error).message };
     }
   });
   handle('agent:status', () => ({ connected: client.isConnected() }));
-  handle('agent:disconnect', () => client.disconnect());
+  handle('agent:disconnect', () => {
+    pageIsConnected = false;
+    client.disconnect();
+  });
   handle('gateway:ready', isGatewayReady);
   handle('config:has-api-key', hasApiKey);
   handle('config:web-url', getTindralWebUrl);
 }
 
+/** How long a message waits for a gateway that is on its way back. */
+const RECONNECT_WAIT_MS = 8_000;
+
+async function untilConnected(): Promise<void> {
+  const client = getGatewayClient();
+  if (client.isConnected()) return;
+  // Not back in time: the send then fails and says so.
+  const connected = new Promise((resolve) => client.once('connected', resolve));
+  await within(connected, RECONNECT_WAIT_MS);
+}
+
 /** A fresh sign-in, no waiting after old failures, and the conversation that the costs belong to. */
 async function prepareGateway(sessionKey: string): Promise<void> {
   await getAuthService()?.ensureFreshToken();
+  await untilConnected();
   clearAuthProfileCooldown();
   updateSessionKey(getTindralStateDir(), sessionKey);
 }

@@ -15,6 +15,7 @@ interface GatewayHostOptions {
   onOutput(chunk: string): void;
   /** Hears that a process has ended, however it came to that: nothing it worked on goes on. */
   onEnd?(): void;
+  onReady?(): void;
   port: number;
   readyWaitMs?: number;
   restartDelaysMs?: readonly number[];
@@ -38,6 +39,7 @@ export class GatewayHost {
       readyWaitMs: READY_WAIT_MS,
       restartDelaysMs: RESTART_DELAYS_MS,
       onEnd: () => {},
+      onReady: () => {},
       ...options,
     };
   }
@@ -77,7 +79,7 @@ export class GatewayHost {
   }
 
   #untilReady(child: ChildProcess): Promise<void> {
-    const { port, onOutput, onEnd, readyWaitMs } = this.#options;
+    const { port, onOutput, onEnd, onReady, readyWaitMs } = this.#options;
     return new Promise((resolve, reject) => {
       let waiting = true;
       const settle = (message: string, error?: Error) => {
@@ -88,6 +90,7 @@ export class GatewayHost {
         console.log(message);
         this.#readySince = Date.now();
         resolve();
+        onReady();
       };
       const timer = setTimeout(
         () => settle('Gateway startup timeout - assuming ready'),

@@ -29,12 +29,14 @@ let currentProxy: AuthProxyHandle | null = null;
 let mainWindow: BrowserWindow | null = null;
 let hasStartedBefore = false;
 
-let handleEnd = () => {};
+/** What else in the application follows the gateway's comings and goings. */
+let follower = { onReady() {}, onEnd() {} };
 
 const host = new GatewayHost({
   spawn: launch,
   onOutput: forwardGatewayOutput,
-  onEnd: () => handleEnd(),
+  onReady: () => follower.onReady(),
+  onEnd: () => follower.onEnd(),
   port: GATEWAY_PORT,
 });
 
@@ -53,9 +55,9 @@ export function stopGateway(): void {
   host.stop();
 }
 
-/** Hears each time the gateway has ended, be it stopped, restarted or crashed. */
-export function onGatewayEnd(listener: () => void): void {
-  handleEnd = listener;
+/** Hears each time a gateway is ready and each time it has ended, be it stopped or crashed. */
+export function followGateway(listener: typeof follower): void {
+  follower = listener;
 }
 
 export const isGatewayReady = (): boolean => host.isReady;

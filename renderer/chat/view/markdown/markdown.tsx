@@ -13,25 +13,28 @@ interface Props {
   text: string;
   /** More of the text is still to come. */
   isGrowing?: boolean;
+  /** A text that was stopped stands still at once. */
+  isStopped?: boolean;
 }
 
 /** An agent's text, set. One that is seen growing draws only its last block again. */
-export function Markdown({ text, isGrowing = false }: Props) {
+export function Markdown({ text, isGrowing = false, isStopped = false }: Props) {
   const [isOld] = useState(!isGrowing);
   return isOld ? (
     <div className={styles.markdown}>
       <Part blocks={[text]} />
     </div>
   ) : (
-    <GrowingMarkdown text={text} isGrowing={isGrowing} />
+    <GrowingMarkdown text={text} isGrowing={isGrowing} isStopped={isStopped} />
   );
 }
 
 /** Blocks stand in parts, so that a long text has few things to look through for changes. */
 const PART = 20;
 
-function GrowingMarkdown({ text, isGrowing }: Required<Props>) {
-  const shown = useArrivingText(text);
+function GrowingMarkdown({ text, isGrowing, isStopped }: Required<Props>) {
+  const arrived = useArrivingText(text);
+  const shown = isStopped ? text : arrived;
   const [splitter] = useState(() => new BlockSplitter());
   const isUnfinished = isGrowing || shown !== text;
   const isWhole = !isUnfinished && hasDefinitions(text);

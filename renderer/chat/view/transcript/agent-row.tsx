@@ -27,7 +27,7 @@ export function AgentRow({ message, text, isLatest }: Props) {
       <div className={styles.said}>
         {text && (
           <div className={styles.text} data-tone={isError ? 'error' : undefined}>
-            <Markdown text={text} isGrowing={isWriting} />
+            <Markdown text={text} isGrowing={isWriting} isStopped={reply?.interrupted} />
           </div>
         )}
         {reply?.toolCalls?.length ? (

@@ -95,6 +95,15 @@ test('two restarts at once make one, which waits for the old process and outlive
   expect(host.isReady).toBe(true);
 });
 
+test('a restart asked for while the new process starts comes after it', async () => {
+  const { host, spawned } = hostOf([sayReady]);
+  await host.start();
+  const first = host.restart();
+  await vi.waitFor(() => expect(spawned).toHaveLength(2));
+  await Promise.all([first, host.restart(), host.restart()]);
+  expect(spawned.map(isAlive)).toEqual([false, false, true]);
+});
+
 test('a stop calls off a restart that still waits for the old process', async () => {
   const { host, spawned } = hostOf([sayReady]);
   await host.start();

@@ -32,6 +32,9 @@ export class GatewayHost {
   #readySince: number | undefined;
   #crashes = 0;
   #nextStart: NodeJS.Timeout | undefined;
+  /** Settles when the latest process is ready, or was never to be. */
+  #ready: Promise<void> = Promise.resolve();
+  /** The restart whose process has not started yet. */
   #restart: Promise<void> | undefined;
 
   constructor(options: GatewayHostOptions) {
@@ -54,12 +57,18 @@ export class GatewayHost {
     return this.#launch();
   }
 
-  /** Calls made while a restart is under way share it. */
+  /**
+   * Calls share one restart until its process starts. That process may have read its files before
+   * the change that a later call is about, so such a call gets one more restart afterwards.
+   */
   restart(): Promise<void> {
-    this.#restart ??= this.start().finally(() => {
-      this.#restart = undefined;
+    if (this.#restart) return this.#restart;
+    const restart = this.#startAnew();
+    this.#restart = restart;
+    restart.catch(() => {
+      if (this.#restart === restart) this.#restart = undefined;
     });
-    return this.#restart;
+    return restart;
   }
 
   stop(): void {
@@ -68,14 +77,27 @@ export class GatewayHost {
     this.#endChild();
   }
 
+  async #startAnew(): Promise<void> {
+    const turn = this.#turn;
+    await this.#ready.catch(() => {});
+    this.#checkTurn(turn);
+    return this.start();
+  }
+
   async #launch(): Promise<void> {
     this.stop();
     const turn = this.#turn;
     await this.#gone;
-    if (turn !== this.#turn) throw new Error('Gateway start was called off');
+    this.#checkTurn(turn);
+    this.#restart = undefined;
     const child = this.#options.spawn();
     this.#child = child;
-    await this.#untilReady(child);
+    this.#ready = this.#untilReady(child);
+    return this.#ready;
+  }
+
+  #checkTurn(turn: number): void {
+    if (turn !== this.#turn) throw new Error('Gateway start was called off');
   }
 
   #untilReady(child: ChildProcess): Promise<void> {

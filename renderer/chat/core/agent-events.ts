@@ -12,8 +12,8 @@ const SAME_CALL_MS = 5_000;
 
 /** Folds what the agent sends into the transcript of the conversation it belongs to. */
 export class AgentEvents {
-  /** Runs that just ended, and whether the agent itself said so or the user stopped them. */
-  private readonly ended = new Map<string, 'finished' | 'stopped'>();
+  /** Runs that just ended, and how: as the agent said, or because the user stopped them. */
+  private readonly ended = new Map<string, 'result' | 'error' | 'stopped'>();
   private readonly taskOfRun = new Map<string, string>();
   private readonly recentCalls = new Set<string>();
 
@@ -33,20 +33,20 @@ export class AgentEvents {
     }
     // Another user's, or of a conversation that was deleted.
     if (!this.conversations.find(sessionKey)) return;
-    const isOver = type !== 'progress';
-    if (runId && this.isPast(runId, isOver)) return;
+    if (runId && this.isPast(runId, type)) return;
 
     if (runId) this.taskOfRun.set(runId, sessionKey);
     const text = filterExtensionReferences(event.content);
     this.write(sessionKey, (messages) => withAgentText(messages, event, text, this.clock.now()));
-    if (isOver && runId) this.end(runId, 'finished');
-    if (isOver) this.transcripts.save(sessionKey);
-    this.onHeard(sessionKey, !isOver);
+    this.onHeard(sessionKey, type === 'progress');
+    if (type === 'progress') return;
+    if (runId) this.end(runId, type);
+    this.transcripts.save(sessionKey);
   };
 
   readonly onToolCall = (event: ToolCallEvent): void => {
     const { runId, sessionKey } = event;
-    if (!runId || this.ended.has(runId)) return;
+    if (!runId || this.isPast(runId, 'progress')) return;
     const taskId = sessionKey || this.taskOfRun.get(runId);
     if (!taskId || !this.conversations.find(taskId)) return;
     this.taskOfRun.set(runId, taskId);
@@ -80,18 +80,21 @@ export class AgentEvents {
     const before = this.transcripts.of(taskId).value.length;
     this.transcripts.change(taskId, change);
     const added = this.transcripts.of(taskId).value.length - before;
-    if (added > 0 || this.conversations.isOutOfSight(taskId)) {
-      this.conversations.countMessages(taskId, added);
-    }
+    if (added > 0) this.conversations.countMessages(taskId, added);
+    else this.conversations.markUnread(taskId);
   }
 
-  /** A stopped run may still deliver its last word; a finished one has nothing more to say. */
-  private isPast(runId: string, isOver: boolean): boolean {
+  /**
+   * A stopped run may still deliver its last word. A failed one may be tried again, say with another
+   * model. One with a result has nothing more to say.
+   */
+  private isPast(runId: string, type: AgentMessageEvent['type']): boolean {
     const ended = this.ended.get(runId);
-    return ended === 'finished' || (ended === 'stopped' && !isOver);
+    if (ended === 'stopped') return type === 'progress';
+    return ended === 'result' || (ended === 'error' && type === 'error');
   }
 
-  private end(runId: string, how: 'finished' | 'stopped'): void {
+  private end(runId: string, how: 'result' | 'error' | 'stopped'): void {
     this.taskOfRun.delete(runId);
     this.ended.set(runId, how);
     this.clock.after(REMEMBER_ENDED_MS, () => this.ended.delete(runId));

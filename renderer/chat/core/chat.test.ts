@@ -87,6 +87,7 @@ test('a refused message goes back to where it was written, and the reason stays'
   await settled();
   expect(window.lines()).toEqual([]);
   expect(chat.composer.text.value).toBe('more');
+  expect(chat.conversations.find(meant)?.hasUnread).toBe(true);
 
   chat.conversations.switchTask(meant);
   expect(chat.composer.text.value).toBe('A long letter\n\nmore');
@@ -116,6 +117,16 @@ test('a second press of Enter sends nothing twice, and nothing is sent while the
   composer.setText('And then?');
   expect(composer.submit()).toBe(false);
   expect(composer.text.value).toBe('And then?');
+});
+
+test('what is written in another conversation goes off at once', async () => {
+  const window = await TestWindow.connected();
+  const { composer, conversations } = window.chat;
+  composer.setText('Hello');
+  composer.submit();
+  conversations.createTask();
+  composer.setText('And here?');
+  expect(composer.submit()).toBe(true);
 });
 
 test('a stop word stops what runs, and is a message otherwise', async () => {
@@ -239,6 +250,14 @@ test('a failed run leaves what it had written', async () => {
     'error: Agent error',
     'result: All of it',
   ]);
+});
+
+test('a run that is tried again after an error brings its reply', async () => {
+  const window = await TestWindow.connected();
+  window.main.says(window.open, 'run-1', 'Overloaded', { type: 'error' });
+  window.main.says(window.open, 'run-1', 'Here');
+  window.main.says(window.open, 'run-1', 'Here it is', { type: 'result' });
+  expect(window.lines()).toEqual(['result: Here it is']);
 });
 
 test('tool calls join the message of their run, each once', async () => {

@@ -114,6 +114,8 @@ export class Chat {
   };
 
   async signOut(): Promise<void> {
+    // Nobody's agent works on under the next user's name.
+    for (const taskId of this.activity.working.value) void this.stop(taskId);
     const result = await this.surroundings.api.auth.logout();
     if (!result.success) throw new Error(result.error);
     await this.connection.disconnect();

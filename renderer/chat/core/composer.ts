@@ -7,7 +7,7 @@ const SEND_GAP_MS = 500;
 /** The text being written. It stays when the user looks at another conversation. */
 export class Composer {
   readonly text = new Observable('');
-  private lastSentAt = Number.NEGATIVE_INFINITY;
+  private lastSend = { taskId: '', at: 0 };
   /** Texts that could not be sent, for the conversations they were meant for. */
   private readonly refused = new Map<string, string>();
 
@@ -27,9 +27,10 @@ export class Composer {
     if (!text || !taskId || this.chat.connection.status.value !== 'connected') return false;
     if (this.chat.activity.working.value.has(taskId) && !isStopIntent(text)) return false;
     // A second press of the key was meant for the same message.
-    if (now - this.lastSentAt < SEND_GAP_MS) return false;
+    const { lastSend } = this;
+    if (lastSend.taskId === taskId && now - lastSend.at < SEND_GAP_MS) return false;
 
-    this.lastSentAt = now;
+    this.lastSend = { taskId, at: now };
     this.text.set('');
     void this.chat.send(text).then((isSent) => {
       if (isSent) return;

@@ -74,9 +74,10 @@ export class Conversations {
     );
   }
 
-  /** Whether news of a conversation has yet to be marked as unread. */
-  isOutOfSight(taskId: string): boolean {
-    return taskId !== this.activeTaskId.value && this.find(taskId)?.hasUnread === false;
+  /** There is news in a conversation: worth a mark unless the user is looking at it. */
+  markUnread(taskId: string): void {
+    if (taskId === this.activeTaskId.value || this.find(taskId)?.hasUnread !== false) return;
+    this.updateTask(taskId, { hasUnread: true });
   }
 
   /** Notes that `count` messages more were said in a conversation. */

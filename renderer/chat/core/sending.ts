@@ -44,6 +44,7 @@ export class Sending {
     if (!this.conversations.find(taskId)) return;
     const text = formatFriendlyError(technicalError);
     this.transcripts.add(taskId, createStatusMessage(text, 'error', this.clock.now()));
+    this.conversations.markUnread(taskId);
   }
 
   /** Answers what went wrong, if anything did. */

@@ -66,8 +66,13 @@ export class Setup {
   }
 
   private mirror(key: string, value: unknown): void {
-    if (value) this.storage.setItem(key, 'true');
-    else this.storage.removeItem(key);
+    try {
+      if (value) this.storage.setItem(key, 'true');
+      else this.storage.removeItem(key);
+    } catch (error) {
+      // A full storage says nothing about the user either; the profile is read again next time.
+      console.warn(`[App] Could not note ${key}:`, error);
+    }
   }
 
   private has(key: string): boolean {

@@ -60,7 +60,7 @@ test('the old transcript stays until there is room for its successor', () => {
   expect(store.loadTasks()).toHaveLength(1);
 });
 
-test('a transcript too large for the storage is kept without what tools answered', () => {
+test('a full storage gives up what tools answered, in earlier transcripts too', () => {
   const storage = new FakeStorage();
   const store = new ConversationStorage(storage, 'ada');
   const calls = [{ runId: 'r', tool: 'web_fetch', timestamp: 1, output: 'x'.repeat(5_000) }];
@@ -72,9 +72,11 @@ test('a transcript too large for the storage is kept without what tools answered
     status: 'result',
     toolCalls: calls,
   };
-  storage.room = 1_000;
+  const lean = { ...message, toolCalls: [{ runId: 'r', tool: 'web_fetch', timestamp: 1 }] };
+  storage.room = 6_000;
   expect(store.saveTaskMessages('1', [message])).toBe(true);
-  expect(store.loadTaskMessages('1')).toEqual([
-    { ...message, toolCalls: [{ runId: 'r', tool: 'web_fetch', timestamp: 1 }] },
-  ]);
+  expect(store.loadTaskMessages('1')).toEqual([message]);
+  expect(store.saveTaskMessages('2', [message])).toBe(true);
+  expect(store.loadTaskMessages('1')).toEqual([lean]);
+  expect(store.loadTaskMessages('2')).toEqual([lean]);
 });

@@ -5,6 +5,7 @@ import type { AgentMessage, ChatMessage, ConversationTask } from './types';
 const STORAGE_VERSION_KEY = 'tindral_storage_version';
 const STORAGE_VERSION = 'v8';
 const PREV_STORAGE_VERSION = 'v7';
+const TRANSCRIPTS = `tindral_task_msgs_${STORAGE_VERSION}_`;
 const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs)_/;
 
 const MAX_STORED_MESSAGES = 100;
@@ -21,13 +22,16 @@ export function initializeStorage(storage: KeyValueStore): void {
       console.log(
         `[Persistence] Storage version changed from ${found} to v8, clearing versioned data`,
       );
-      const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index));
-      for (const key of keys) if (key && VERSIONED_KEYS.test(key)) storage.removeItem(key);
+      for (const key of keysOf(storage)) if (VERSIONED_KEYS.test(key)) storage.removeItem(key);
     }
     storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
   } catch (error) {
     console.error('[Persistence] Failed to initialize storage:', error);
   }
+}
+
+function keysOf(storage: KeyValueStore): string[] {
+  return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
 }
 
 /** One user's conversations as they lie in local storage. Savers tell whether they succeeded. */
@@ -107,15 +111,31 @@ export class ConversationStorage {
     }
   }
 
-  private write(key: string, what: string, value: unknown, smaller?: () => unknown): boolean {
+  private write(key: string, what: string, value: unknown, smaller = () => value): boolean {
     try {
       this.storage.setItem(key, JSON.stringify(value));
       return true;
+    } catch {
+      // Full, most likely.
+    }
+    try {
+      this.makeRoom();
+      this.storage.setItem(key, JSON.stringify(smaller()));
+      return true;
     } catch (error) {
-      if (smaller) return this.write(key, what, smaller());
       console.error(`[Persistence] Failed to save ${what}:`, error);
       this.onSaveFailed();
       return false;
+    }
+  }
+
+  /** Takes out of every stored transcript what it can spare. */
+  private makeRoom(): void {
+    for (const key of keysOf(this.storage).filter((name) => name.startsWith(TRANSCRIPTS))) {
+      const text = this.storage.getItem(key);
+      if (!text?.includes('"output":')) continue;
+      const messages: ChatMessage[] = JSON.parse(text);
+      this.storage.setItem(key, JSON.stringify(messages.map(withoutToolOutputs)));
     }
   }
 
@@ -124,7 +144,7 @@ export class ConversationStorage {
   }
 
   private messagesKey(taskId: string): string {
-    return `tindral_task_msgs_${STORAGE_VERSION}_${this.userId}_${taskId}`;
+    return `${TRANSCRIPTS}${this.userId}_${taskId}`;
   }
 }
 

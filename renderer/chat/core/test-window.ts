@@ -42,7 +42,7 @@ export const settled = () => new Promise<void>((resolve) => setImmediate(resolve
 
 export class FakeStorage implements KeyValueStore {
   readonly entries = new Map<string, string>();
-  /** How many characters fit into one value. */
+  /** How many characters fit in. */
   room = Number.POSITIVE_INFINITY;
 
   get length() {
@@ -55,7 +55,9 @@ export class FakeStorage implements KeyValueStore {
     return this.entries.get(key) ?? null;
   }
   setItem(key: string, value: string) {
-    if (value.length > this.room) throw new Error('QuotaExceededError');
+    const growth = value.length - (this.entries.get(key)?.length ?? 0);
+    const used = [...this.entries.values()].reduce((sum, { length }) => sum + length, 0);
+    if (growth > 0 && used + growth > this.room) throw new Error('QuotaExceededError');
     this.entries.set(key, value);
   }
   removeItem(key: string) {

@@ -19,7 +19,7 @@ export function ChatHeader() {
   const running = useRunningTasks();
   const active = tasks.find(({ id }) => id === activeTaskId);
   const others = tasks.filter(({ id }) => id !== activeTaskId);
-  const listed = recentFirst(tasks.filter((t) => t === active || t.messageCount > 0));
+  const listed = recentFirst(tasks.filter((task) => task === active || hasContent(task)));
 
   return (
     <header className={styles.header}>
@@ -50,6 +50,10 @@ export function ChatHeader() {
     </header>
   );
 }
+
+/** Unread without a message: one was refused, and its text waits to be taken up again. */
+export const hasContent = ({ messageCount, hasUnread }: ConversationTask) =>
+  messageCount > 0 || hasUnread;
 
 export function recentFirst(tasks: readonly ConversationTask[]): ConversationTask[] {
   return tasks.toSorted((a, b) => lastUse(b).localeCompare(lastUse(a)));

@@ -3,7 +3,7 @@ import { Dialog as Radix } from 'radix-ui';
 import { type KeyboardEvent, type ReactNode, useId, useState } from 'react';
 import { useUI } from '../../app/ui-state';
 import { useChat, useTasks } from '../core';
-import { recentFirst } from './chat-header';
+import { hasContent, recentFirst } from './chat-header';
 import styles from './command-bar.module.css';
 
 interface Command {
@@ -103,7 +103,7 @@ function useCommands(): Command[] {
       run: inChat(() => conversations.createTask()),
     },
     { id: 'settings', label: 'Settings', icon: <Settings aria-hidden />, run: ui.openSettings },
-    ...recentFirst(tasks.filter(({ messageCount }) => messageCount > 0)).map(({ id, name }) => ({
+    ...recentFirst(tasks.filter(hasContent)).map(({ id, name }) => ({
       id,
       label: name,
       icon: <MessageCircle aria-hidden />,

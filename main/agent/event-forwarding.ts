@@ -21,6 +21,8 @@ export interface ForwardingDeps {
 export class EventForwarding {
   private readonly texts = new Map<string, AgentText>();
   private readonly orphans = new Set<string>();
+  /** Runs that ended with their gateway. */
+  private readonly lost = new Set<string>();
 
   constructor(private readonly deps: ForwardingDeps) {}
 
@@ -62,6 +64,8 @@ export class EventForwarding {
 
   private conversationOf({ type, runId, sessionKey }: AgentMessageEvent): string | undefined {
     if (!runId) return isTaskId(sessionKey) ? sessionKey : undefined;
+    // A last word can still come out of a socket whose other end is gone.
+    if (this.lost.has(runId)) return undefined;
     const taskId = this.deps.registry.resolve(runId, sessionKey);
     if (!taskId && !this.orphans.has(runId)) {
       console.warn('[TaskRuns] Dropping orphan message', { runId, type, sessionKey });
@@ -97,6 +101,7 @@ export class EventForwarding {
   endLostRuns(): void {
     for (const { runId, taskId } of this.deps.registry.releaseGatewayRuns()) {
       this.texts.delete(runId);
+      this.lost.add(runId);
       const content = 'The agent ended before it had finished';
       this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });
     }

@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import { expect, test, vi } from 'vitest';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
@@ -7,13 +8,18 @@ test('runs of a gateway that has ended are over and say so; a router reply goes 
   registry.bind('desktop-1-a', 'first');
   registry.bind('router-1-b', 'second');
   const send = vi.fn();
-  new EventForwarding({
+  const forwarding = new EventForwarding({
     registry,
     send,
     isGatewayReady: () => false,
     clearModelCooldown: () => {},
     onAnswer: () => {},
-  }).endLostRuns();
+  });
+  const client = Object.assign(new EventEmitter(), { isConnected: () => true });
+  forwarding.listenTo(client);
+  forwarding.endLostRuns();
+  const sessionKey = '6f0c1d5e-0000-4000-8000-000000000001';
+  client.emit('message', { type: 'progress', content: 'late', runId: 'desktop-1-a', sessionKey });
 
   expect(registry.runningTaskIds()).toEqual(['second']);
   expect(send.mock.calls).toEqual([

@@ -161,7 +161,8 @@ async function attach(port, child, log) {
 async function findPage(/** @type {import('playwright-core').Browser} */ driver) {
   const context = driver.contexts()[0];
   if (!context) throw new Error('The browser has no context');
-  const ours = (/** @type {import('playwright-core').Page} */ page) =>
-    /^(http|data|file)/.test(page.url());
-  return context.pages().find(ours) ?? context.waitForEvent('page', { predicate: ours });
+  const page = context.pages()[0] ?? (await context.waitForEvent('page'));
+  // A window begins with an empty page of the platform's.
+  await page.waitForURL(/^(http|file)/);
+  return page;
 }

@@ -71,14 +71,18 @@ export function findProgram(/** @type {string[]} */ ...names) {
 const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 const MAC_BROWSER = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
 
-/** Makes sure that there is a browser to open windows with, and a display to open them on. */
-export function ensureBrowser() {
-  const missing = [];
-  const browser =
+/** @returns {string | undefined} the Chromium that windows are opened with */
+export function findBrowser() {
+  return (
     process.env.TINDRAL_CHROMIUM ??
     findProgram(...BROWSERS) ??
-    (existsSync(MAC_BROWSER) ? MAC_BROWSER : undefined);
-  if (!browser) missing.push('chromium');
+    (existsSync(MAC_BROWSER) ? MAC_BROWSER : undefined)
+  );
+}
+
+/** Makes sure that there is a browser to open windows with, and a display to open them on. */
+export function ensureBrowser() {
+  const missing = findBrowser() ? [] : ['chromium'];
   const headless = process.platform === 'linux' && !process.env.DISPLAY;
   if (headless && !findProgram('Xvfb')) missing.push('xvfb');
   if (missing.length > 0) installSystemPackages(missing);

@@ -4,6 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { findBrowser } from '../setup.mjs';
 
 const renderer = fileURLToPath(new URL('../../renderer', import.meta.url));
 
@@ -64,7 +65,7 @@ function part(/** @type {number[]} */ times, /** @type {number} */ share) {
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
   const { chromium } = await import('playwright-core');
   const browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium',
+    executablePath: findBrowser(),
     args: ['--no-sandbox'],
   });
   console.table(await benchMarkdown(browser));

@@ -1,0 +1,39 @@
+import { ensureBrowser, ensureBuilt, ensurePackages, findBrowser, say } from './setup.mjs';
+
+/** @typedef {{ name: string, value: number, unit: string, budget?: number }} Row */
+
+const HELP = `npm run bench   measures what must be fast, beside its budget
+
+The figures of one run belong together: other machines, and this one when busy, give others.`;
+
+if (process.argv.includes('--help')) {
+  console.log(HELP);
+  process.exit(0);
+}
+
+ensurePackages();
+ensureBrowser();
+await ensureBuilt();
+
+const { chromium } = await import('playwright-core');
+const { benchStartUp } = await import('./bench/start-up.mjs');
+const { benchAgentStream } = await import('./bench/agent-stream.mjs');
+const { benchMarkdown } = await import('./bench/markdown.mjs');
+
+say('Starting the application a few times…');
+print(await benchStartUp());
+say('Streaming replies through the main process…');
+print(await benchAgentStream());
+say('Opening and growing conversations in the page…');
+const browser = await chromium.launch({ executablePath: findBrowser() });
+print(await benchMarkdown(browser));
+await browser.close();
+
+function print(/** @type {Row[]} */ rows) {
+  const number = (/** @type {number} */ value) => value.toFixed(value < 10 ? 1 : 0);
+  for (const { name, value, unit, budget } of rows) {
+    const allowed = budget === undefined ? '' : `  of ${number(budget)} ${unit}`;
+    const mark = budget !== undefined && value > budget ? '  ← over its budget' : '';
+    console.log(`  ${name.padEnd(46)} ${number(value).padStart(6)} ${unit}${allowed}${mark}`);
+  }
+}

@@ -1,6 +1,9 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { chromium, type Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { freePort } from '../scripts/run-app.mjs';
+import { findChromium } from '../standins/electron/chromium';
 import { withUser } from './user';
 
 const user = withUser();
@@ -73,6 +76,42 @@ test('a new account is confirmed with the code that was sent', async () => {
     user: { email: 'ada@example.com', firstName: 'Ada' },
   });
 });
+
+test('Google sign-in goes through the system browser and back', async () => {
+  const opened = join(user.home, 'opened-outside');
+  await user.quit();
+  await user.open({
+    TINDRAL_OPEN_EXTERNAL_LOG: opened,
+    TINDRAL_CALLBACK_PORT: String(await freePort()),
+  });
+  await user.page.evaluate(() => window.api.auth.logout());
+  const button = user.page.getByRole('button', { name: 'Continue with Google' });
+  const addresses = () =>
+    existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n') : [];
+
+  await button.click();
+  await expect.poll(() => addresses().length).toBe(1);
+  await user.page.getByRole('button', { name: 'Cancel' }).click();
+  await button.click();
+  await expect.poll(() => addresses().length).toBe(2);
+
+  await inSystemBrowser(addresses()[1]!, async (page) => {
+    await page.getByRole('button', { name: 'demo@tindral.local' }).click();
+    await page.getByText('Sign in successful!').waitFor();
+  });
+  await chatIsOpen();
+});
+
+async function inSystemBrowser(address: string, act: (page: Page) => Promise<void>) {
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  try {
+    const page = await browser.newPage();
+    await page.goto(address);
+    await act(page);
+  } finally {
+    await browser.close();
+  }
+}
 
 function filesBelow(folder: string): string[] {
   return readdirSync(folder, { recursive: true, encoding: 'utf8' })

@@ -3,7 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app, safeStorage } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { clearByokConfig, getByokApiKey, getByokConfig, setByokConfig } from './own-key';
+import {
+  clearByokConfig,
+  getByokApiKey,
+  getByokConfig,
+  keepOwnKeyOnlyFor,
+  setByokConfig,
+} from './own-key';
 
 const folder = mkdtempSync(join(tmpdir(), 'own-key-'));
 beforeAll(() => app.setPath('userData', folder));
@@ -24,4 +30,14 @@ test('the own key is kept encrypted until it is cleared', () => {
   clearByokConfig();
   expect(getByokConfig()).toEqual({ enabled: false, hasKey: false, usingSafeStorage: true });
   expect(readFileSync(join(folder, 'byok.json'), 'utf8')).toBe('{}');
+});
+
+test("another user's sign-in removes the own key", () => {
+  vi.spyOn(safeStorage, 'isEncryptionAvailable').mockReturnValue(true);
+  keepOwnKeyOnlyFor('ada');
+  setByokConfig({ enabled: true, apiKey: 'sk-ant-own' });
+  keepOwnKeyOnlyFor('ada');
+  expect(getByokApiKey()).toBe('sk-ant-own');
+  keepOwnKeyOnlyFor('ben');
+  expect(getByokConfig()).toMatchObject({ enabled: false, hasKey: false });
 });

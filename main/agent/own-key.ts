@@ -51,6 +51,19 @@ export function setByokConfig({ enabled, apiKey }: { enabled: boolean; apiKey?: 
   } else store.set({ enabled, encryptedKey: undefined, rawKey: apiKey });
 }
 
+/** The key belongs to one user: when another one signs in on this machine, it goes. */
+export function keepOwnKeyOnlyFor(userId: string): void {
+  try {
+    const store = getByokStore();
+    const owner = store.get('userId');
+    if (owner === userId) return;
+    if (owner) store.clear();
+    store.set({ userId });
+  } catch {
+    // Without encryption nothing was ever stored.
+  }
+}
+
 export function clearByokConfig(): void {
   try {
     getByokStore().clear();

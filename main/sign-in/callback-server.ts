@@ -2,7 +2,8 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { callbackPage } from './callback-page';
 
-export const CALLBACK_PORT = 19847;
+/** Registered with the sign-in service. The setting lets a second copy run beside the first. */
+export const CALLBACK_PORT = Number(process.env.TINDRAL_CALLBACK_PORT) || 19847;
 const CALLBACK_PATH = '/auth/callback';
 const RESULT_PATH = '/auth/tokens';
 const TIMEOUT_MS = 5 * 60 * 1000;
@@ -37,13 +38,14 @@ export class CallbackServer {
     });
   }
 
-  /** The address to come back to, once it is being listened on; nothing when that fails. */
+  /** The address to come back to, once it is being listened on; nothing when stopped before. */
   listen(port = CALLBACK_PORT): Promise<string | null> {
-    return new Promise((resolve) => {
+    return new Promise((resolve, reject) => {
       // Stopped before it listens, the server never says that it does.
       void this.result.then(() => resolve(null));
       this.server.once('error', (error) => {
         console.error('OAuth callback server error:', error);
+        reject(isPortTaken(error) ? new Error(portTaken(port)) : error);
         this.stop();
       });
       this.server.listen(port, '127.0.0.1', () => {
@@ -126,6 +128,13 @@ export class CallbackServer {
     }
   }
 }
+
+function isPortTaken(error: NodeJS.ErrnoException): boolean {
+  return error.code === 'EADDRINUSE';
+}
+
+const portTaken = (port: number) =>
+  `Another program is using port ${port}, which signing in with Google needs. Please close it, or use your email.`;
 
 async function readBody(request: IncomingMessage): Promise<string> {
   let body = '';

@@ -1,17 +1,20 @@
 import type { Done } from '../../bridge/results';
 import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
 import { restartGateway } from '../agent/gateway-process';
-import { clearByokConfig, getByokConfig } from '../agent/own-key';
+import { clearByokConfig, getByokConfig, keepOwnKeyOnlyFor } from '../agent/own-key';
 import { applyByokConfig } from '../agent/own-key-channels';
 import { initializeBootstrap } from '../agent/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
 import { handle, safeSend } from '../shell/channels';
 import { messageOf } from '../shell/message-of';
+import { within } from '../shell/time-limit';
 import { getAuthService } from './auth-service';
 import { friendlyError } from './friendly-errors';
 
 const NO_SERVICE = { success: false, error: 'Auth service not available' } as const;
+/** A backend that answers nothing must not hold up a sign-in that has succeeded. */
+const PROFILE_LIMIT_MS = 8_000;
 const CANCELLED = { success: false, error: 'Sign-in was cancelled or timed out' } as const;
 
 export function registerSignInChannels(): void {
@@ -85,6 +88,7 @@ export function registerSignInChannels(): void {
 
 /** Prepares the agent for the user, then tells the page. Neither can fail the sign-in. */
 async function finishSignIn(user: AuthUser, way: string): Promise<SignInResult> {
+  keepOwnKeyOnlyFor(user.id);
   await writePersonaFiles(user, way);
   restartGateway().catch((error) => {
     console.error(`Failed to restart gateway after ${way}:`, messageOf(error));
@@ -96,8 +100,11 @@ async function finishSignIn(user: AuthUser, way: string): Promise<SignInResult> 
 /** Answers whether the files changed. */
 async function writePersonaFiles(user: AuthUser, way: string): Promise<boolean> {
   try {
-    const profile = await getApiClient()?.getUserProfileComplete();
-    if (!profile?.profile?.onboarding_completed) return false;
+    const client = getApiClient();
+    if (!client) return false;
+    const profile = await within(client.getUserProfileComplete(), PROFILE_LIMIT_MS);
+    if (!profile) throw new Error('The backend does not answer');
+    if (!profile.profile?.onboarding_completed) return false;
     const written = await initializeBootstrap(getAgentWorkspaceDir(), user, profile);
     if (written) console.log(`[Auth] Bootstrap files generated after ${way}`);
     return written;

@@ -103,7 +103,7 @@ test('the browser stays closed when the port is taken', async () => {
   const openExternal = vi.fn();
   const google = { useLocalhostRedirect: true, port, openExternal };
   const auth = new AuthService(services.supabaseUrl, services.anonKey, { store, google });
-  expect(await auth.signInWithGoogle()).toBeNull();
+  await expect(auth.signInWithGoogle()).rejects.toThrow(`Another program is using port ${port}`);
   expect(openExternal).not.toHaveBeenCalled();
 });
 

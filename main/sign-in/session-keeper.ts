@@ -9,6 +9,8 @@ const SESSION_EXPIRY_BUFFER = 60;
 const KEEP_WARM_MS = 60_000;
 /** How long a caller waits for the network; what it waited for goes on. */
 const NETWORK_LIMIT_MS = 8_000;
+/** Signed out here already: telling the service is worth only a short wait. */
+const SIGN_OUT_LIMIT_MS = 3_000;
 const RETRY_MS = 5_000;
 
 export interface KeeperOptions {
@@ -77,8 +79,7 @@ export class SessionKeeper {
   /** The session, restored and renewed where needed; nothing when that can't be done now. */
   async getSession(): Promise<Session | null> {
     if (this.session && !isExpired(this.session)) return this.session;
-    this.restoring ??= this.restore();
-    const restoring = this.restoring;
+    const restoring = this.restoring ?? this.startRestore();
     const session = await within(restoring, NETWORK_LIMIT_MS);
     if (session === undefined && restoring === this.restoring) this.heldUp = true;
     return session ?? null;
@@ -117,7 +118,7 @@ export class SessionKeeper {
     try {
       this.store.clearStoredSession();
     } finally {
-      const reply = await within(client.auth.signOut().catch(asReply), NETWORK_LIMIT_MS);
+      const reply = await within(client.auth.signOut().catch(asReply), SIGN_OUT_LIMIT_MS);
       if (reply?.error) console.warn('Signout error (ignored):', reply.error.message);
     }
   }
@@ -171,26 +172,30 @@ export class SessionKeeper {
     return session;
   }
 
+  private startRestore(): Promise<Session | null> {
+    const restoring = this.restore().finally(() => {
+      if (this.restoring === restoring) this.restoring = null;
+    });
+    this.restoring = restoring;
+    return restoring;
+  }
+
   private async restore(): Promise<Session | null> {
     const client = this.supabase;
-    try {
-      const stored = this.store.getStoredSession();
-      if (!stored) return null;
-      const reply = await (isExpired(stored) ? renew : resume)(client, stored).catch(asReply);
-      if (client !== this.supabase) return null;
-      if (reply.session) return this.adopt(client, reply.session);
-      if (reply.error && isRejection(reply.error)) {
-        console.error('Session restore auth error:', reply.error.message);
-        this.store.clearStoredSession();
-        this.settleRestore(null);
-      } else {
-        console.error('Failed to restore session (will retry):', reply.error?.message);
-        this.retryLater();
-      }
-      return null;
-    } finally {
-      if (client === this.supabase) this.restoring = null;
+    const stored = this.store.getStoredSession();
+    if (!stored) return null;
+    const reply = await (isExpired(stored) ? renew : resume)(client, stored).catch(asReply);
+    if (client !== this.supabase) return null;
+    if (reply.session) return this.adopt(client, reply.session);
+    if (reply.error && isRejection(reply.error)) {
+      console.error('Session restore auth error:', reply.error.message);
+      this.store.clearStoredSession();
+      this.settleRestore(null);
+    } else {
+      console.error('Failed to restore session (will retry):', reply.error?.message);
+      this.retryLater();
     }
+    return null;
   }
 
   private retryLater(): void {

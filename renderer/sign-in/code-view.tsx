@@ -1,5 +1,5 @@
 import { CircleCheck } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import type { AuthUser } from '../../bridge/sign-in';
 import { Banner, Button } from '../ui';
 import styles from './login-screen.module.css';
@@ -23,6 +23,7 @@ export function CodeView({ email, resend, onSuccess, onBack }: Props) {
   const [error, setError] = useState('');
   const check = useTask(setError);
   const sending = useTask(setError);
+  const field = useRef<HTMLInputElement>(null);
   useKeptFocus(check.isBusy);
 
   const verify = (event: FormEvent) => {
@@ -34,6 +35,14 @@ export function CodeView({ email, resend, onSuccess, onBack }: Props) {
       onSuccess(answer.user);
     });
   };
+
+  const resendCode = () =>
+    sending.run(async () => {
+      const problem = await resend.resend(email);
+      // What comes next is typing the new code over the old one.
+      if (!problem) field.current?.select();
+      return problem;
+    });
 
   return (
     <section className={`${styles.card} ${styles.codeCard}`}>
@@ -49,6 +58,7 @@ export function CodeView({ email, resend, onSuccess, onBack }: Props) {
 
       <form className={styles.form} onSubmit={verify}>
         <input
+          ref={field}
           className={styles.code}
           aria-label="6-digit code"
           inputMode="numeric"
@@ -77,7 +87,7 @@ export function CodeView({ email, resend, onSuccess, onBack }: Props) {
         <Button
           variant="link"
           disabled={resend.cooldown > 0 || sending.isBusy}
-          onClick={() => sending.run(() => resend.resend(email))}
+          onClick={resendCode}
         >
           {resend.cooldown > 0 ? `Resend code (${resend.cooldown}s)` : 'Resend code'}
         </Button>

@@ -76,7 +76,7 @@ export function SignInView({ mode, onModeChange, onSuccess, onNeedsConfirmation 
           {texts.question}{' '}
           <Button
             variant="link"
-            disabled={form.isBusy}
+            disabled={form.isBusy || google.isWaiting}
             onClick={() => onModeChange(mode === 'login' ? 'signup' : 'login')}
           >
             {texts.other}

@@ -1,13 +1,36 @@
 import type { Reply } from './http';
 import { shell } from './sign-in/consent-page';
 
-/** Links to the web application, which has no stand-in, end on a page that says where to look. */
+/** The web application has no stand-in: links to it end on a page that says so. */
 export function webPage(path: string): Reply {
-  const isDataset = path.startsWith('/datasets/');
-  const html = isDataset
-    ? `<h1>Your dataset is in the app</h1>
-       <p class="lead">Open Tindral Assistant, then Accounts and Datasets.</p>`
-    : `<h1>Nothing here</h1>
-       <p class="lead">The web application isn’t part of the local services.</p>`;
-  return { status: isDataset ? 200 : 404, body: shell('Tindral', html) };
+  const page = pages.find(({ at }) => at.test(path));
+  const [heading, text] = page?.says ?? [
+    'Nothing here',
+    'The web application isn’t part of the local services.',
+  ];
+  return {
+    status: page ? 200 : 404,
+    body: shell('Tindral', `<h1>${heading}</h1>\n<p class="lead">${text}</p>`),
+  };
 }
+
+const pages = [
+  {
+    at: /^\/datasets\//,
+    says: ['Your dataset is in the app', 'Open Tindral Assistant, then Accounts and Datasets.'],
+  },
+  {
+    at: /^\/privacy$/,
+    says: [
+      'Privacy',
+      'You are using local services: your data stays on this machine, except for what goes to the model API if you have set a key for it. The privacy policy of the hosted product stands on its own website.',
+    ],
+  },
+  {
+    at: /^\/terms$/,
+    says: [
+      'Terms of use',
+      'You are using local services, made for development and trying things out. The terms of the hosted product stand on its own website.',
+    ],
+  },
+] as const;

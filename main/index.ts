@@ -1,11 +1,14 @@
 import { app } from 'electron';
 import { captureErrors } from './shell/error-hooks';
+import { migrateLegacyGatewayAuth } from './shell/legacy-credentials';
 import { registerProtocol, setupDeepLinkHandlers, setupSingleInstance } from './shell/link-scheme';
+import { useLoginShellPath } from './shell/login-shell-path';
+import { isQuitting } from './shell/quitting';
 import { registerUtilityChannels } from './shell/utility-channels';
-import { showMainWindow } from './shell/window';
-import { startAgent } from './steps/agent';
+import { getMainWindow, showMainWindow } from './shell/window';
+import { startAgent, startAuthProxy } from './steps/agent';
 import { preparePlatform } from './steps/platform';
-import { preparePersonaFiles, prepareSignIn } from './steps/sign-in';
+import { preparePersonaFiles, prepareSignIn, refreshOnResume } from './steps/sign-in';
 import { tearDown } from './steps/tear-down';
 import { openMainWindow, registerPermissionsSetup, showWindowOnActivation } from './steps/window';
 
@@ -22,15 +25,32 @@ if (setupSingleInstance()) {
   void app.whenReady().then(startUp);
 }
 
-/** Each step ends before the next begins, and none of them can keep the window from showing. */
+/** Each step ends before the next begins, and none that fails keeps the window from showing. */
 async function startUp(): Promise<void> {
-  preparePlatform.whenReady();
-  await prepareSignIn();
-  await preparePersonaFiles();
-  await openMainWindow();
-  await startAgent();
-  registerPermissionsSetup();
-  showMainWindow();
-  setupDeepLinkHandlers();
-  showWindowOnActivation();
+  const steps = [
+    preparePlatform.whenReady,
+    prepareSignIn,
+    preparePersonaFiles,
+    openMainWindow,
+    useLoginShellPath,
+    migrateLegacyGatewayAuth,
+    startAuthProxy,
+    startAgent,
+    registerPermissionsSetup,
+    showMainWindow,
+    setupDeepLinkHandlers,
+    refreshOnResume,
+    showWindowOnActivation,
+  ];
+  for (const step of steps) {
+    // Told to quit meanwhile: start nothing that would outlive us.
+    if (isQuitting()) return;
+    try {
+      await step();
+    } catch (error) {
+      console.error(`Start-up went on without ${step.name}:`, error);
+    }
+  }
+  // Unseen, it would only keep the next launch from opening a window.
+  if (!getMainWindow()) app.quit();
 }

@@ -74,7 +74,11 @@ export async function runServices({ home, port = 0, env = {} }) {
     lines,
     port: Number(new URL(addresses.apiUrl).port),
     addFault: (/** @type {Record<string, unknown>} */ fault) =>
-      fetch(faults, { method: 'POST', body: JSON.stringify(fault) }),
+      fetch(faults, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify(fault),
+      }),
     clearFaults: () => fetch(faults, { method: 'DELETE' }),
     stop: async () => {
       child.kill();
@@ -84,14 +88,14 @@ export async function runServices({ home, port = 0, env = {} }) {
 }
 
 /**
- * Runs the application and attaches to its page.
- * @param {{ home: string, env?: NodeJS.ProcessEnv, application?: string }} options
+ * Starts the application, as `runApp` does, but waits for nothing.
+ * @param {{ home: string, env?: NodeJS.ProcessEnv, application?: string, args?: string[] }} options
  */
-export async function runApp({ home, env = {}, application = APPLICATION }) {
+export async function launchApp({ home, env = {}, application = APPLICATION, args = [] }) {
   await ensureDisplay();
   const [gatewayPort, driverPort] = await Promise.all([freePort(), freePort()]);
   const startedAt = Date.now();
-  const child = spawn(process.execPath, ['--import', REGISTER, application], {
+  const child = spawn(process.execPath, ['--import', REGISTER, application, ...args], {
     cwd: root,
     env: {
       ...userOf(home),
@@ -111,15 +115,21 @@ export async function runApp({ home, env = {}, application = APPLICATION }) {
     });
   }
   const exited = ended(child);
-  const driver = await attach(driverPort, child, () => log);
+  return { startedAt, gatewayPort, driverPort, process: child, exited, log: () => log };
+}
+
+/**
+ * Runs the application and attaches to its page.
+ * @param {Parameters<typeof launchApp>[0]} options
+ */
+export async function runApp(options) {
+  const app = await launchApp(options);
+  const { process: child, exited } = app;
+  const driver = await attach(app.driverPort, child, app.log);
   const page = await findPage(driver);
   return {
+    ...app,
     page,
-    startedAt,
-    gatewayPort,
-    process: child,
-    exited,
-    log: () => log,
     /** Quits as the system would ask it to. */
     quit: async () => {
       await driver.close().catch(() => {});

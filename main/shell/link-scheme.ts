@@ -5,7 +5,7 @@ import { focusMainWindow } from './window';
 
 const PROTOCOL = 'tindral';
 
-/** Links that the system hands over before the application can act on them. */
+/** Links that come before the application can act on them. */
 let early: string[] | null = [];
 
 /**
@@ -16,10 +16,15 @@ export function setupSingleInstance(): boolean {
   if (!app.requestSingleInstanceLock()) return true;
   app.on('second-instance', (_event, args) => {
     const link = args.find((argument) => argument.startsWith(`${PROTOCOL}://`));
-    if (link) handleDeepLink(link);
+    if (link) receive(link);
     focusMainWindow();
   });
   return false;
+}
+
+function receive(link: string): void {
+  if (early) early.push(link);
+  else handleDeepLink(link);
 }
 
 /** Makes this application the system's handler of its links. */
@@ -31,8 +36,7 @@ export function registerProtocol(): void {
   // macOS may deliver the link that launched the application before it is ready.
   app.on('open-url', (event, url) => {
     event.preventDefault();
-    if (early) early.push(url);
-    else handleDeepLink(url);
+    receive(url);
   });
 }
 

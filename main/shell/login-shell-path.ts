@@ -1,19 +1,47 @@
-import { execFile } from 'node:child_process';
+import { spawn } from 'node:child_process';
+
+const LIMIT_MS = 3000;
 
 /**
- * The PATH of the user's login shell. An application started from the dock has a short one of its
- * own, on which the tools the agent uses are not found.
+ * Takes over the PATH of the user's login shell. An application started from the dock has a short one
+ * of its own, on which the tools the agent uses are not found.
  */
-export function readLoginShellPath(): Promise<string | undefined> {
-  const shell = process.env.SHELL;
-  if (process.platform === 'win32' || !shell) return Promise.resolve(undefined);
+export async function useLoginShellPath(): Promise<void> {
+  const { SHELL } = process.env;
+  const path = process.platform !== 'win32' && SHELL && (await readLoginShellPath(SHELL));
+  if (path) process.env.PATH = path;
+}
+
+/** Resolves with nothing when the shell can't be asked, or is still busy at the limit. */
+export function readLoginShellPath(shell: string, limitMs = LIMIT_MS): Promise<string | undefined> {
   return new Promise((resolve) => {
-    // The markers tell the answer from whatever the user's start-up files print.
-    execFile(
-      shell,
-      ['-ilc', 'printf "<path>%s</path>" "$PATH"'],
-      { timeout: 3000, encoding: 'utf8' },
-      (_error, output) => resolve(/<path>(.+)<\/path>/s.exec(output ?? '')?.[1]),
-    );
+    // In a session of its own, an interactive shell can't take the terminal that we were started from.
+    const child = spawn(shell, ['-ilc', 'printf "<path>%s</path>" "$PATH"'], {
+      detached: true,
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    const settle = (path?: string) => {
+      clearTimeout(timer);
+      child.stdout.destroy();
+      resolve(path);
+    };
+    const timer = setTimeout(() => {
+      settle();
+      try {
+        // Interactive shells ignore polite requests. What it has started goes with it.
+        if (child.pid) process.kill(-child.pid, 'SIGKILL');
+      } catch {
+        // It has ended, and left something behind that goes its own way.
+      }
+    }, limitMs);
+    let output = '';
+    child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      output += text;
+      // The markers tell the answer from whatever the user's start-up files print.
+      const path = /<path>(.+)<\/path>/s.exec(output)?.[1];
+      if (path) settle(path);
+    });
+    child.on('close', () => settle());
+    child.on('error', () => settle());
   });
 }

@@ -19,13 +19,13 @@ export function isSamePage(url: string, pageUrl: string | null): boolean {
  * Links that want a window of their own go to the system's browser or mail program.
  */
 export function guardNavigation(window: BrowserWindow, pageUrl: () => string | null): void {
-  const refuseForeign = (event: { preventDefault: () => void }, url: string) => {
-    if (isSamePage(url, pageUrl())) return;
+  const refuseForeign = (event: { url: string; preventDefault: () => void }) => {
+    if (isSamePage(event.url, pageUrl())) return;
     event.preventDefault();
     console.warn('Blocked the window from leaving its page');
   };
-  window.webContents.on('will-navigate', (event, url) => refuseForeign(event, url));
-  window.webContents.on('will-redirect', (event, url) => refuseForeign(event, url));
+  window.webContents.on('will-navigate', refuseForeign);
+  window.webContents.on('will-redirect', refuseForeign);
   window.webContents.setWindowOpenHandler(({ url }) => {
     openOutside(url);
     return { action: 'deny' };

@@ -52,7 +52,7 @@ export function showPermissionsWindow(rendererUrl: string): Promise<void> {
   }, SAFETY_TIMEOUT_MS);
   const stopListening = [
     listen('permissions:set-ignore-mouse', (ignore) => {
-      window.setIgnoreMouseEvents(ignore === true, { forward: true });
+      window.setIgnoreMouseEvents(ignore === true, { forward: ignore === true });
     }),
     listen('permissions:setup-dismiss', finish),
     listen('permissions:setup-complete', () => {

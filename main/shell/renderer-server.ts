@@ -43,7 +43,7 @@ export async function startLocalServer(
   });
   const kept = readPort(portFile);
   if (kept !== undefined) await listen(server, kept).catch(() => listen(server, 0));
-  else writeFileWhole(portFile, String(await listenOnNewPort(server)));
+  else keepPort(portFile, await listenOnNewPort(server));
 
   const address = server.address();
   if (!address || typeof address === 'string') {
@@ -66,6 +66,14 @@ function readPort(file: string): number | undefined {
     return Number.isInteger(port) && port > 1023 && port < 65_536 ? port : undefined;
   } catch {
     return undefined;
+  }
+}
+
+function keepPort(file: string, port: number): void {
+  try {
+    writeFileWhole(file, String(port));
+  } catch (error) {
+    console.warn('[LocalServer] The page will have another address next time:', error);
   }
 }
 

@@ -49,6 +49,8 @@ export async function createWindow(onCreated: (window: BrowserWindow) => void): 
     minHeight: 400,
     show: false,
     icon: resourceFile('icon.png'),
+    // Linux and Windows would spend a row of the sidebar on it; Alt shows it.
+    autoHideMenuBar: true,
     backgroundColor: '#FFFCF9',
     webPreferences: isolatedPage,
     ...(process.platform === 'darwin' && {

@@ -6,8 +6,6 @@ import { writeConnectionsFile } from '../agent/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getTindralApiUrl } from '../backend/environment';
 import { safeSend } from '../shell/channels';
-import { migrateLegacyGatewayAuth } from '../shell/legacy-credentials';
-import { readLoginShellPath } from '../shell/login-shell-path';
 import { isQuitting } from '../shell/quitting';
 import { getAuthService } from '../sign-in/auth-service';
 
@@ -22,30 +20,25 @@ export function forgetAuthProxy(): void {
   authProxyRef = null;
 }
 
-/** Starts the road to the backend that the agent uses, then the agent. */
 export async function startAgent(): Promise<void> {
-  const path = await readLoginShellPath();
-  if (path) process.env.PATH = path;
-  migrateLegacyGatewayAuth();
-  authProxyRef = await startProxy();
-  // The application may have been told to quit meanwhile: start nothing that outlives it.
-  if (isQuitting()) return;
   try {
     await startGateway(authProxyRef);
   } catch (error) {
+    if (isQuitting()) return;
     console.error('Gateway startup failed:', error);
     if ((error as { code?: string }).code === 'BUNDLED_NODE_NOT_FOUND') await showMissingPart();
   }
   void writeConnectionsFileWithRetry();
 }
 
-async function startProxy(): Promise<AuthProxyHandle | null> {
+/** Opens the agent's road to the backend. */
+export async function startAuthProxy(): Promise<void> {
   const auth = getAuthService();
   if (!auth) {
     console.warn(
       '[auth-proxy] skipped — no auth service (user not logged in yet or Supabase not configured)',
     );
-    return null;
+    return;
   }
   try {
     const proxy = await createAuthProxy({
@@ -58,11 +51,10 @@ async function startProxy(): Promise<AuthProxyHandle | null> {
         safeSend('auth:state-changed', { authenticated: false });
       },
     });
+    authProxyRef = proxy;
     console.log(`[auth-proxy] listening on ${proxy.urls.backend} / ${proxy.urls.llm}`);
-    return proxy;
   } catch (error) {
     console.error('[auth-proxy] failed to start:', error);
-    return null;
   }
 }
 
@@ -82,7 +74,8 @@ const ATTEMPT_DELAY_MS = 3000;
 
 /** Tells the agent whether WhatsApp is linked, as soon as the gateway can be asked. */
 async function writeConnectionsFileWithRetry(): Promise<void> {
-  for (let attempt = 1; attempt <= ATTEMPTS && !isQuitting(); attempt++) {
+  for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
+    if (isQuitting()) return;
     const client = getGatewayClient();
     try {
       if (client.isConnected()) {

@@ -38,7 +38,8 @@ function answerDisplayCapture(): void {
     const window = getMainWindow();
     const frame = request.frame;
     if (!frame || !window || window.isDestroyed() || frame !== window.webContents.mainFrame) {
-      return answer({});
+      // Without streams the request is refused; with a record that lacks them, Electron throws.
+      return (answer as () => void)();
     }
     answer({ video: frame, audio: 'loopback' });
     setTimeout(() => {

@@ -20,7 +20,6 @@ export async function prepareSignIn(): Promise<void> {
   const auth = createAuthService(config.url, config.anonKey);
   createApiClient(getTindralApiUrl());
   console.log('Tindral auth service initialized');
-  refreshOnResume();
   await within(auth.getSession(), NETWORK_LIMIT_MS);
 }
 
@@ -46,7 +45,8 @@ export async function preparePersonaFiles(): Promise<void> {
   await within(guarded, NETWORK_LIMIT_MS);
 }
 
-function refreshOnResume(): void {
+/** A computer that slept wakes with an old token, and the agent with old failures. */
+export function refreshOnResume(): void {
   powerMonitor.on('resume', async () => {
     console.log('[PowerMonitor] System resumed — refreshing auth token');
     await getAuthService()?.ensureFreshToken();

@@ -5,13 +5,21 @@ import { setupIpcHandlers } from '../shell/hub';
 import { isPermissionsWindowOpen, showPermissionsWindow } from '../shell/permissions-window';
 import { createWindow, getMainWindow, getRendererUrl, showMainWindow } from '../shell/window';
 
-/** Makes the main window, hidden, and everything its page can ask for. */
+let opening: Promise<void> | undefined;
+
+/**
+ * Makes the main window, hidden, and everything its page can ask for. Calls made while that is under
+ * way share it.
+ */
 export function openMainWindow(): Promise<void> {
-  return createWindow((window) => {
+  opening ??= createWindow((window) => {
     setMainWindow(window);
     window.on('closed', () => setMainWindow(null));
     setupIpcHandlers();
+  }).finally(() => {
+    opening = undefined;
   });
+  return opening;
 }
 
 export function registerPermissionsSetup(): void {

@@ -1,5 +1,5 @@
 import type { App } from 'electron';
-import { closeBrowser, startBrowser, switches } from './browser';
+import { closeBrowser, startBrowser, switches, whenBrowserFails } from './browser';
 import { BrowserWindow, whenAllClosed } from './browser-window';
 import { PlatformObject } from './emitter';
 import { registerLinkScheme } from './link-scheme';
@@ -126,6 +126,7 @@ class AppStandIn extends PlatformObject {
     await new Promise(setImmediate);
     if (this.quitting) return new Promise(() => {});
     switches.push(`--class=${this.name}`);
+    whenBrowserFails(() => this.exit(1));
     startBrowser();
     // Chromium's pipe ends with its last window; the application doesn't.
     setInterval(() => {}, 2 ** 30);

@@ -29,6 +29,12 @@ export const switches: string[] = [];
 const mostStarts = 30;
 const pauseBetweenStarts = 100;
 
+let onFailure = () => {};
+/** Hears that Chromium can't be started at all. */
+export function whenBrowserFails(react: () => void): void {
+  onFailure = react;
+}
+
 let chromium: Chromium | undefined;
 /** Between Chromium's first window and its last one. */
 let up = false;
@@ -161,6 +167,6 @@ function ended(): void {
   else if (++vainStarts < mostStarts) setTimeout(startBrowser, pauseBetweenStarts);
   else {
     console.error('Chromium ends as soon as it starts. Try it by hand, or set TINDRAL_CHROMIUM.');
-    process.exit(1);
+    onFailure();
   }
 }

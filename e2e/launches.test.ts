@@ -1,0 +1,59 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { launchApp, newHome, servicesEnv } from '../scripts/run-app.mjs';
+import { withUser } from './user';
+
+const user = withUser();
+
+test('a second launch hands its link to the running application and ends', async () => {
+  await user.open();
+  const second = await launchApp({
+    home: user.home,
+    env: servicesEnv(user.services),
+    args: ['tindral://auth/callback?error=denied'],
+  });
+  await second.exited;
+  expect([second.process.exitCode, second.log()]).toEqual([0, '']);
+  await expect.poll(user.application.log).toContain('[DeepLink] OAuth error: denied');
+});
+
+test.each([
+  'Tindral auth service initialized',
+  '[LocalServer] Serving',
+  'Starting gateway',
+  'Gateway ready',
+])('told to quit at "%s", the application ends and leaves nothing behind', async (moment) => {
+  const home = newHome();
+  const app = await launchApp({ home, env: servicesEnv(user.services) });
+  await expect.poll(app.log, { interval: 5 }).toContain(moment);
+  app.process.kill('SIGTERM');
+  await app.exited;
+  expect(app.process.exitCode).toBe(0);
+  await expect.poll(() => commandsNaming(home, `--port\0${app.gatewayPort}`)).toEqual([]);
+  expect(app.log()).not.toMatch(/failed|exception|rejection/i);
+});
+
+test('without a working browser the application ends, and its gateway with it', async () => {
+  const home = newHome();
+  const app = await launchApp({ home, env: { TINDRAL_CHROMIUM: '/bin/false' } });
+  await app.exited;
+  expect(app.process.exitCode).toBe(1);
+  expect(app.log()).toContain('Starting gateway');
+  await expect.poll(() => commandsNaming(home, `--port\0${app.gatewayPort}`)).toEqual([]);
+});
+
+/** The command lines of this machine's processes that name one of the texts. */
+function commandsNaming(...texts: string[]): string[] {
+  return readdirSync('/proc')
+    .filter((name) => /^\d+$/.test(name))
+    .map(commandLine)
+    .filter((line) => texts.some((text) => line.includes(text)));
+}
+
+function commandLine(pid: string): string {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  } catch {
+    return '';
+  }
+}

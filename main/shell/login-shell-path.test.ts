@@ -1,0 +1,29 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { readLoginShellPath } from './login-shell-path';
+
+const folder = mkdtempSync(join(tmpdir(), 'shells-'));
+
+function shell(name: string, script: string): string {
+  const file = join(folder, name);
+  writeFileSync(file, `#!/bin/sh\n${script}\n`, { mode: 0o700 });
+  return file;
+}
+
+test('the path is found among what the start-up files print', async () => {
+  const chatty = shell('chatty', 'PATH=/tools:$PATH; echo "Welcome!"; eval "$2"; echo');
+  expect(await readLoginShellPath(chatty)).toBe(`/tools:${process.env.PATH}`);
+});
+
+test.each([
+  ['hangs and ignores requests to end', 'trap "" TERM; sleep 60'],
+  ['fails', 'exit 1'],
+])('a shell that %s is given up', async (name, script) => {
+  expect(await readLoginShellPath(shell(name.slice(0, 5), script), 200)).toBeUndefined();
+});
+
+test('a shell that is not there is given up', async () => {
+  expect(await readLoginShellPath(join(folder, 'none'))).toBeUndefined();
+});

@@ -1,6 +1,15 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import {
+  existsSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
 import { ensureBrowser, root, say } from './setup.mjs';
 
 /**
@@ -11,8 +20,9 @@ import { ensureBrowser, root, say } from './setup.mjs';
 export function chooseShell() {
   const electron = process.env.TINDRAL_SHELL === 'chromium' ? undefined : electronExecutable();
   if (electron) {
-    // Chromium refuses to run its sandbox as root.
-    const args = process.getuid?.() === 0 ? ['--no-sandbox', root] : [root];
+    // Chromium refuses to run its sandbox as root. The application's folder is the first argument,
+    // where the application looks for it.
+    const args = process.getuid?.() === 0 ? [root, '--no-sandbox'] : [root];
     return { command: electron, args, standIn: false };
   }
   ensureBrowser();
@@ -46,11 +56,38 @@ function electronExecutable() {
   return existsSync(executable) ? executable : undefined;
 }
 
+/** Where the application's own lines go, so that the terminal stays readable. */
+export const logFile = join(homedir(), '.tindral', 'desktop.log');
+
 /**
  * @param {{ command: string, args: string[] }} shell
- * @param {NodeJS.ProcessEnv} env
- * @param {string[]} [more] arguments for the application
+ * @param {{ env: NodeJS.ProcessEnv, showLog: boolean }} options
  */
-export function launch({ command, args }, env, more = []) {
-  return spawn(command, [...args, ...more], { cwd: root, stdio: 'inherit', env });
+export function launch({ command, args }, { env, showLog }) {
+  mkdirSync(dirname(logFile), { recursive: true, mode: 0o700 });
+  const size = statSync(logFile, { throwIfNoEntry: false })?.size ?? 0;
+  if (size > 10_000_000) rmSync(logFile);
+  // A second launch, which only reports to the first, must not take its log away.
+  const output = showLog ? 'inherit' : openSync(logFile, 'a', 0o600);
+  const application = spawn(command, args, {
+    cwd: root,
+    stdio: ['ignore', output, output],
+    env,
+    // A Ctrl+C reaches every process of the terminal, some of them twice, and the second signal would
+    // end the application in the middle of its quitting. Away from the terminal it gets ours alone.
+    detached: process.platform !== 'win32',
+  });
+  let lastSignal = 0;
+  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
+    process.on(signal, () => {
+      if (Date.now() - lastSignal > 1000) application.kill(signal);
+      lastSignal = Date.now();
+    });
+  }
+  return application;
+}
+
+/** The end of the log, for whoever must find out why the application ended. */
+export function lastLines(count = 20) {
+  return readFileSync(logFile, 'utf8').trimEnd().split('\n').slice(-count).join('\n');
 }

@@ -3,6 +3,7 @@ import { ensureBuilt, ensurePackages, say } from './setup.mjs';
 const HELP = `npm start [-- options]   builds what has changed and opens the application
 
   --fresh     begin anew: forget what the local services have kept
+  --log       show the application's log here, not in ~/.tindral/desktop.log
   --help      show this
 
 Settings (environment or .env file)
@@ -12,7 +13,7 @@ Settings (environment or .env file)
   TINDRAL_ENABLE_CDP=1                               let a browser driver attach on port 9222`;
 
 const options = process.argv.slice(2);
-const unknown = options.find((option) => !['--fresh', '--help'].includes(option));
+const unknown = options.find((option) => !['--fresh', '--log', '--help'].includes(option));
 if (unknown) {
   console.error(`There is no option ${unknown}.\n\n${HELP}`);
   process.exit(2);
@@ -24,7 +25,7 @@ if (options.includes('--help')) {
 
 ensurePackages();
 await ensureBuilt();
-const { chooseShell, launch } = await import('./shell.mjs');
+const { chooseShell, lastLines, launch } = await import('./shell.mjs');
 const { hostedServicesConfigured, startLocalServices } = await import('./local-services.mjs');
 
 const shell = chooseShell();
@@ -48,12 +49,12 @@ if (!hostedServicesConfigured()) {
   say('Using local services. Sign in with demo@tindral.local and the password tindral-demo.');
 }
 
-const application = launch(shell, env);
-for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) {
-  // The application quits in order on the same signal; we leave after it.
-  process.on(signal, () => application.kill(signal));
-}
-application.once('exit', (code) => {
+const showLog = options.includes('--log');
+const application = launch(shell, { env, showLog });
+application.once('exit', (code, signal) => {
   services?.stop();
-  process.exit(code ?? 0);
+  if (code === 0) process.exit();
+  if (!showLog) console.error(lastLines());
+  console.error(`The application ended with ${signal ?? `code ${code}`}.`);
+  process.exit(code ?? 1);
 });

@@ -9,7 +9,11 @@ export interface VirtualDisplay {
 /** Starts a virtual screen on a free display number. It ends with this process. */
 export async function startDisplay(size = '1440x900'): Promise<VirtualDisplay> {
   const options = ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'];
-  const server = spawn('Xvfb', options, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+  // A Ctrl+C must not take the screen away before the windows on it have closed.
+  const server = spawn('Xvfb', options, {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    detached: true,
+  });
   const close = () => {
     process.off('exit', close);
     server.kill();

@@ -17,7 +17,7 @@ import { portOf, signInToken, spawnProgram, TOKEN } from './test-gateway';
 const noOwnKey = { isOn: () => false, read: () => null };
 
 test("the application's own files, proxy and client carry a turn with a lead search", async () => {
-  const services = await startServices();
+  const services = await startServices({ leadFillMs: 100 });
   const token = await signInToken(services);
   const proxy = await createAuthProxy({
     upstreamBaseUrl: services.apiUrl,
@@ -54,5 +54,5 @@ test("the application's own files, proxy and client carry a turn with a lead sea
       /^> No model[\s\S]*I'll search for fintech[\s\S]*<<tindral:lead_progress:/,
     ),
   });
-  expect(tools.at(-1)).toMatchObject({ tool: 'leads-query', output: { status: 'generating' } });
+  expect(tools.at(-1)).toMatchObject({ tool: 'leads-query', output: { total: 10 } });
 });

@@ -34,7 +34,10 @@ test('a search gives a dataset, whose rows can be read, extended and enriched', 
   const column = ['--column-name', 'Office dog'];
   const filled = await run('tindral-enrich/enrich-query.mjs', 'enrich', ...table, ...column);
   expect(filled.result).toMatchObject({ column_name: 'Office dog', rows_queued: 7 });
-  expect(filled.signal).toMatch(/^<<tindral:enrich_progress:\{[^{}]*\}>>$/);
+  const done = await run('tindral-enrich/enrich-query.mjs', 'status', ...table, ...column);
+  expect(done.result).toMatchObject({ enriched: 7, total: 7, status: 'completed' });
+  for (const { signal } of [filled, done])
+    expect(signal).toMatch(/^<<tindral:enrich_progress:\{[^{}]*\}>>$/);
 });
 
 test('an account is added once, found again and keeps what happened', async () => {

@@ -3,6 +3,17 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openClient, openGateway } from './test-gateway';
 
+interface Message {
+  role: string;
+  content: { type: string; is_error?: boolean }[];
+}
+
+function historyOf(stateDir: string, session: string): Message[] {
+  const file = join(stateDir, `agents/main/sessions/${session}.jsonl`);
+  const lines = readFileSync(file, 'utf8').trim().split('\n');
+  return lines.map((line) => JSON.parse(line));
+}
+
 test('answers a message with a growing text, from response to final', async () => {
   const { port } = await openGateway();
   const client = await openClient(port);
@@ -24,22 +35,51 @@ test('answers a message with a growing text, from response to final', async () =
   expect(order.slice(-2)).toEqual(['end', 'chat']);
 });
 
-test("uses a skill's script, and reports the call so that a lead search can be followed", async () => {
+test('follows a lead search to its end: progress after each look, then what was found', async () => {
   const { port } = await openGateway();
   const client = await openClient(port);
   await client.send('run-1', 'Find 5 fintech companies in Berlin');
-  expect(await client.result('run-1')).toMatchObject({
-    state: 'final',
-    text: expect.stringMatching(/<<tindral:lead_progress:\{"table_id":"[0-9a-f-]{36}",[^{}]*\}>>$/),
-  });
+  const { state, text } = await client.result('run-1');
+  expect(state).toBe('final');
+  expect(text).toMatch(/all 5:[\s\S]*\| Alderworks \|[\s\S]*tindral:\/\/dataset\/[0-9a-f-]{36}/);
+
   const calls = client.frames.flatMap(({ payload }) =>
-    payload?.stream === 'tool' ? [payload.data] : [],
+    payload?.stream === 'tool' && payload.data?.phase === 'result' ? [payload.data] : [],
   );
-  const args = { subcommand: 'generate', command: expect.stringMatching(/leads-query generate/) };
-  const result = { table_id: expect.any(String), status: 'generating' };
+  const call = (subcommand: string, result: object) => ({
+    name: 'leads-query',
+    args: { subcommand, command: expect.stringContaining(`leads-query ${subcommand}`) },
+    result: { table_id: expect.any(String), ...result },
+  });
   expect(calls).toMatchObject([
-    { name: 'leads-query', phase: 'start', args },
-    { name: 'leads-query', phase: 'result', args, result },
+    call('generate', { status: 'generating' }),
+    call('status', { status: 'completed' }),
+    call('rows', { total: 5 }),
+  ]);
+  const signals = client.frames.flatMap(
+    ({ payload }) => /^<<.*"status":"(\w+)"\}>>$/.exec(payload?.data?.text ?? '')?.[1] ?? [],
+  );
+  expect(signals).toEqual(['generating', 'completed']);
+});
+
+test('a stop in mid-tool leaves a history that the model accepts: no call without its result', async () => {
+  const { port, stateDir } = await openGateway();
+  const client = await openClient(port);
+  await client.send('run-1', 'Find 5 fintech companies in Berlin');
+  await client.until(({ payload }) => payload?.data?.phase === 'start' && 'args' in payload.data);
+  await client.request('chat.abort', { sessionKey: 'main' });
+  await client.send('run-2', 'thanks');
+  expect((await client.result('run-2')).state).toBe('final');
+  const blocks = historyOf(stateDir, 'main').flatMap(({ role, content }) =>
+    content.map(({ type, is_error }) => [role, type, is_error ?? false]),
+  );
+  expect(blocks).toEqual([
+    ['user', 'text', false],
+    ['assistant', 'text', false],
+    ['assistant', 'tool_use', false],
+    ['user', 'tool_result', true],
+    ['user', 'text', false],
+    ['assistant', 'text', false],
   ]);
 });
 
@@ -61,11 +101,7 @@ test('keeps sessions apart, side by side, each with its own queue and memory', a
   expect((await client.result('a-3')).text).toBe("You're welcome. What's next?");
   const heard = client.frames.filter(({ payload }) => payload?.runId === 'a-1').at(-1);
   expect(heard?.payload?.state).toBe('aborted');
-  const history = readFileSync(join(stateDir, 'agents/main/sessions/chat-a.jsonl'), 'utf8');
-  const roles = history
-    .trim()
-    .split('\n')
-    .map((line) => JSON.parse(line).role);
+  const roles = historyOf(stateDir, 'chat-a').map(({ role }) => role);
   expect(roles).toEqual(['user', 'assistant', 'user', 'assistant']);
 });
 

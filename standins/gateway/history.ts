@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { MessageParam } from '@anthropic-ai/sdk/resources/messages';
 
-/** What of a long conversation still goes to the model, in characters of JSON. */
+/** What of a long conversation still goes to the model, in bytes of JSON. */
 const TEXT_BUDGET = 400_000;
 const IMAGE_BUDGET = 12_000_000;
 
@@ -16,23 +16,25 @@ export class History {
     appendFileSync(this.path(sessionKey), lines, { mode: 0o600 });
   }
 
-  /** The session's latest messages, as many as the model can take. */
-  load(sessionKey: string): MessageParam[] {
+  /** The session's latest messages and the new one, as many as the model can take. */
+  load(sessionKey: string, newest: MessageParam): MessageParam[] {
+    return fit([...this.read(sessionKey), newest]);
+  }
+
+  private read(sessionKey: string): MessageParam[] {
     let lines: string[];
     try {
       lines = readFileSync(this.path(sessionKey), 'utf8').split('\n');
     } catch {
       return [];
     }
-    return fit(
-      lines.flatMap((line) => {
-        try {
-          return [JSON.parse(line) as MessageParam];
-        } catch {
-          return []; // the empty last line, or one cut short by a crash
-        }
-      }),
-    );
+    return lines.flatMap((line) => {
+      try {
+        return [JSON.parse(line) as MessageParam];
+      } catch {
+        return []; // the empty last line, or one cut short by a crash
+      }
+    });
   }
 
   private path(sessionKey: string): string {
@@ -51,18 +53,19 @@ function fit(messages: MessageParam[]): MessageParam[] {
       return images >= 0;
     });
     text -= light.size;
-    if (text < 0) break;
+    // The newest goes in any case: if it is too long by itself, the model API says so.
+    if (text < 0 && kept.length > 0) break;
     kept.unshift(light.message);
   }
-  const first = kept.findIndex(isUsersWords);
-  return first < 0 ? [] : kept.slice(first);
+  return kept.slice(kept.findIndex(isUsersWords));
 }
 
 function withoutImages(message: MessageParam, fits: (size: number) => boolean) {
-  if (typeof message.content === 'string') return { message, size: message.content.length };
+  if (typeof message.content === 'string')
+    return { message, size: Buffer.byteLength(message.content) };
   let size = 0;
   const content = message.content.map((block) => {
-    const length = JSON.stringify(block).length;
+    const length = Buffer.byteLength(JSON.stringify(block));
     if (block.type === 'image') {
       if (fits(length)) return block;
       return { type: 'text' as const, text: '[An image that was sent earlier]' };

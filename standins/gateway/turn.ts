@@ -1,6 +1,8 @@
+import Anthropic from '@anthropic-ai/sdk';
 import type {
   ContentBlock,
   ContentBlockParam,
+  MessageParam,
   ToolResultBlockParam,
   ToolUseBlock,
 } from '@anthropic-ai/sdk/resources/messages';
@@ -40,62 +42,71 @@ export async function runTurn(turn: Turn, context: TurnContext): Promise<string>
   const { config, sessionKey } = turn;
   const skills = listSkills(config);
   const system = systemPrompt(config.workspace, skills, turn.text);
-  history.append(sessionKey, { role: 'user', content: usersWords(turn) });
-  const messages = history.load(sessionKey);
+  let unsaved = [usersWords(turn)];
+  const messages = history.load(sessionKey, unsaved[0]!);
+  const save = (...more: MessageParam[]) => {
+    history.append(sessionKey, ...unsaved, ...more);
+    unsaved = [];
+  };
   const answered: string[] = [];
 
   for (let step = 0; step < MAX_STEPS; step++) {
     const text = new GrowingText((whole) => context.emit('assistant', { text: whole }));
-    try {
-      const reply = await callModel(context.stateDir, config, {
-        system,
-        messages,
-        tools,
-        signal,
-        onText: (piece) => text.add(piece),
-      });
-      text.flush();
-      const content = reply.content.flatMap(asParam);
-      const calls = reply.content.filter((block) => block.type === 'tool_use');
-      if (calls.length === 0) {
-        if (content.length > 0) history.append(sessionKey, { role: 'assistant', content });
-        return [...answered, text.whole].join('\n\n').trim();
-      }
-      const results = await runTools(calls, skills, turn, context);
-      // A call and its result are kept together or not at all: the model refuses one without the other.
-      const exchange = [
-        { role: 'assistant' as const, content },
-        { role: 'user' as const, content: results },
-      ];
-      history.append(sessionKey, ...exchange);
-      messages.push(...exchange);
-      answered.push(text.whole);
-    } catch (error) {
+    const call = { system, messages, tools, signal, onText: (piece: string) => text.add(piece) };
+    const reply = await callModel(context.stateDir, config, call).catch((error) => {
       text.close();
-      if (text.whole.trim())
-        history.append(sessionKey, {
-          role: 'assistant',
-          content: [{ type: 'text', text: text.whole }],
-        });
+      // A picture that the model can't read would be refused again with every later message.
+      if (isRefusal(error)) unsaved = unsaved.map(() => usersWords({ ...turn, images: [] }));
+      save(...answerOf(text.whole.trim() ? [{ type: 'text', text: text.whole }] : []));
       throw error;
+    });
+    text.flush();
+    answered.push(text.whole);
+    // A call that was cut off at the length limit lacks some of its arguments.
+    const wantsTools = reply.stop_reason === 'tool_use';
+    const content = reply.content.flatMap((block) => asParam(block, wantsTools));
+    if (!wantsTools) {
+      save(...answerOf(content));
+      return answered.join('\n\n').trim();
     }
+    const calls = reply.content.filter((block) => block.type === 'tool_use');
+    const results = await runTools(calls, skills, turn, context);
+    // Always together: the model API refuses a call without its result.
+    const exchange: MessageParam[] = [
+      { role: 'assistant', content },
+      { role: 'user', content: results },
+    ];
+    save(...exchange);
+    signal.throwIfAborted();
+    messages.push(...exchange);
   }
   throw new Error(`The agent stopped after ${MAX_STEPS} steps without an answer.`);
 }
 
-function usersWords({ text, images }: Turn): ContentBlockParam[] {
+function usersWords({ text, images }: Turn): MessageParam {
   const pictures = images.map(({ mimeType, content }) => ({
     type: 'image' as const,
     source: { type: 'base64' as const, media_type: mimeType as 'image/png', data: content },
   }));
-  return text.trim() || pictures.length === 0
-    ? [...pictures, { type: 'text', text: text.trim() ? text : '(empty message)' }]
-    : pictures;
+  const words = text.trim() ? text : pictures.length === 0 && '(empty message)';
+  return {
+    role: 'user',
+    content: [...pictures, ...(words ? [{ type: 'text' as const, text: words }] : [])],
+  };
 }
 
-function asParam(block: ContentBlock): ContentBlockParam[] {
-  if (block.type === 'text') return block.text ? [{ type: 'text', text: block.text }] : [];
-  if (block.type !== 'tool_use') return [];
+/** A message without content would be refused. */
+function answerOf(content: ContentBlockParam[]): MessageParam[] {
+  return content.length > 0 ? [{ role: 'assistant', content }] : [];
+}
+
+function isRefusal(error: unknown): boolean {
+  return error instanceof Anthropic.APIError && error.status === 400;
+}
+
+function asParam(block: ContentBlock, withCalls: boolean): ContentBlockParam[] {
+  if (block.type === 'text') return block.text.trim() ? [{ type: 'text', text: block.text }] : [];
+  if (block.type !== 'tool_use' || !withCalls) return [];
   return [{ type: 'tool_use', id: block.id, name: block.name, input: block.input }];
 }
 
@@ -120,8 +131,11 @@ async function runTools(
       emit('tool', { ...shown, result: outcome.shown, phase: 'result' });
       results.push({ ...result, content: outcome.text || '(no output)' });
     } catch (error) {
-      signal.throwIfAborted();
-      const why = error instanceof Error ? error.message : String(error);
+      const why = signal.aborted
+        ? 'This was stopped before it had finished.'
+        : error instanceof Error
+          ? error.message
+          : String(error);
       emit('tool', { ...shown, result: { error: why }, phase: 'result' });
       results.push({ ...result, content: why, is_error: true });
     }

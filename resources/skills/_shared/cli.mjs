@@ -66,6 +66,39 @@ export async function backend(method, path, body) {
   return answer.data ?? answer;
 }
 
+const LOOK_EVERY_MS = 1_000;
+
+/**
+ * Looks at work that goes on in the background until it is over, for `--wait` seconds at most. So the
+ * agent can follow it in a few calls instead of asking without a pause.
+ * @template T
+ * @param {Record<string, string>} options
+ * @param {() => Promise<T>} look
+ * @param {(state: T) => boolean} isOver
+ */
+export async function follow(options, look, isOver) {
+  const end = Date.now() + wholeNumber(options, 'wait', 10, 60) * 1000;
+  for (;;) {
+    const state = await look();
+    const left = end - Date.now();
+    if (isOver(state) || left <= 0) return state;
+    await new Promise((resolve) => setTimeout(resolve, Math.min(left, LOOK_EVERY_MS)));
+  }
+}
+
+/** The rows of a dataset, each as a record of its cells by column name. */
+export async function rowsOf(table) {
+  const answer = await backend('GET', `/leads/tables/${table}`);
+  const rows = Array.isArray(answer) ? answer : (answer.leads ?? answer.rows ?? []);
+  return rows.map((row) => row.data ?? row.cells);
+}
+
+export function tableOf(options) {
+  const id = required(options, 'table_id');
+  if (!/^[0-9a-f-]{36}$/i.test(id)) throw new Error('--table-id must be the id of a dataset.');
+  return id;
+}
+
 /** A query string of the values that are there. */
 export function query(values) {
   const given = Object.entries(values).filter(([, value]) => value !== undefined);

@@ -1,9 +1,17 @@
-import { backend, main, progress, required, wholeNumber } from '../_shared/cli.mjs';
+import {
+  backend,
+  follow,
+  main,
+  progress,
+  required,
+  rowsOf,
+  tableOf,
+  wholeNumber,
+} from '../_shared/cli.mjs';
 
 await main({
   async enrich(options) {
-    const table = required(options, 'table_id');
-    if (!/^[0-9a-f-]{36}$/i.test(table)) throw new Error('--table-id must be the id of a dataset.');
+    const table = tableOf(options);
     const name = required(options, 'column_name');
 
     const { columns } = await backend('GET', `/lead-tables-v2/${table}/columns`);
@@ -22,4 +30,31 @@ await main({
       signal: progress('enrich_progress', { ...state, status: 'enriching' }),
     };
   },
+
+  async status(options) {
+    const table_id = tableOf(options);
+    const column_name = required(options, 'column_name');
+    const state = await follow(
+      options,
+      async () => countFilled(await rowsOf(table_id), column_name),
+      ({ status }) => status === 'completed',
+    );
+    const result = { table_id, column_name, ...state };
+    return { result, signal: progress('enrich_progress', result) };
+  },
 });
+
+/** Counts the rows that are looked up. A cell for which nothing was found is there, and empty. */
+function countFilled(rows, column) {
+  const isLoading = (row) => Boolean(row[`${column}_is_loading`]);
+  const asked = rows.filter((row) => column in row || isLoading(row));
+  const total = asked.length;
+  const enriched = asked.filter((row) => !isLoading(row)).length;
+  const completion = total ? Math.round((enriched / total) * 100) : 0;
+  return {
+    enriched,
+    total,
+    completion,
+    status: enriched < total || !total ? 'enriching' : 'completed',
+  };
+}

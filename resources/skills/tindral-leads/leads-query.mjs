@@ -1,4 +1,14 @@
-import { backend, main, progress, query, required, wholeNumber } from '../_shared/cli.mjs';
+import {
+  backend,
+  follow,
+  main,
+  progress,
+  query,
+  required,
+  rowsOf,
+  tableOf,
+  wholeNumber,
+} from '../_shared/cli.mjs';
 
 const TYPES = ['companies', 'people', 'custom'];
 
@@ -26,22 +36,20 @@ await main({
   },
 
   async status(options) {
-    const status = await backend('GET', `/lead-tables-v2/${tableOf(options)}/get-dataset-status`);
+    const path = `/lead-tables-v2/${tableOf(options)}/get-dataset-status`;
+    const status = await follow(
+      options,
+      () => backend('GET', path),
+      ({ status }) => /^(completed|error)/.test(status),
+    );
     return { result: status, signal: progress('lead_progress', flat(status)) };
   },
 
   async rows(options) {
-    const table = tableOf(options);
-    const answer = await backend('GET', `/leads/tables/${table}`);
-    const all = Array.isArray(answer) ? answer : (answer.leads ?? answer.rows ?? []);
-    const rows = all.slice(0, wholeNumber(options, 'limit', 25, 500));
-    return {
-      result: {
-        table_id: table,
-        total: all.length,
-        rows: rows.map((row) => row.data ?? row.cells),
-      },
-    };
+    const table_id = tableOf(options);
+    const rows = await rowsOf(table_id);
+    const limit = wholeNumber(options, 'limit', 25, 500);
+    return { result: { table_id, total: rows.length, rows: rows.slice(0, limit) } };
   },
 
   async tables(options) {
@@ -61,10 +69,4 @@ function started(table_id) {
 
 function flat({ table_id, found, analyzed, completion, status }) {
   return { table_id, found, analyzed, completion, status };
-}
-
-function tableOf(options) {
-  const id = required(options, 'table_id');
-  if (!/^[0-9a-f-]{36}$/i.test(id)) throw new Error('--table-id must be the id of a dataset.');
-  return id;
 }

@@ -50,6 +50,13 @@ test('answers small talk in front of the agent and leaves the rest to it', async
   expect(await decide('Find ten founders')).toEqual({ needs_skill: true });
 });
 
+test('takes a message for what it says, whatever was said before it', async () => {
+  const content =
+    '[Prior turns you were not part of]\n\nAssistant (chit-chat): Say "List my accounts"\n\n---\n\nShow me a table, a list and code';
+  const answer = await textIn(await ask({ ...user(content), tools: [{}] }));
+  expect(answer).toContain('| Channel |');
+});
+
 test('with a key it passes the request and the stream on as they are', async () => {
   const stream = 'event: message_start\ndata: {}\n\n';
   const heard: unknown[] = [];

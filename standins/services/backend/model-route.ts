@@ -3,8 +3,9 @@ import type { ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Block, ModelRequest } from './model-messages';
 import { type BackendCall, type BackendRoute, sendJson } from './route';
-import { type Block, type ModelRequest, scriptedAnswer } from './scripted-model';
+import { scriptedAnswer } from './scripted-model';
 
 /**
  * The model API behind the backend: POST /chat/tindralbot/v1/messages. With ANTHROPIC_API_KEY set

@@ -1,0 +1,129 @@
+import { randomUUID } from 'node:crypto';
+import { type Block, type ContentPart, type ModelMessage, textOf } from './model-messages';
+
+/** What the script says next, and the skill's program that it then runs. */
+interface Step {
+  text: string;
+  call?: Block;
+}
+
+interface ScriptCall {
+  skill: string;
+  script: string;
+  args: string[];
+}
+
+const LEADS = 'tindral-leads/leads-query.mjs';
+const ENRICH = 'tindral-enrich/enrich-query.mjs';
+const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
+
+/** Requests that a built-in skill serves become a call of its program. */
+export function firstCall(words: string, messages: ModelMessage[]): Step | undefined {
+  const named = /\b(?:accounts?|contacts?|crm)\b.*\b(?:for|named|called|about)\s+(.+)/i.exec(words);
+  if (named) return run('Let me look that up.', ACCOUNTS, 'search', '--query', bare(named[1]!));
+  if (/\b(accounts|contacts|crm)\b/i.test(words))
+    return run('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
+
+  const column = /\b(?:add|enrich|fill in)\b.*?\b(?:their|the|with|for)\s+(.+)/i.exec(words);
+  const table = messages.map(({ content }) => DATASET.exec(textOf(content))?.[1]).findLast(Boolean);
+  if (column && table) {
+    const name = bare(column[1]!).replace(/^./, (letter) => letter.toUpperCase());
+    const args = ['--table-id', table, '--column-name', name];
+    return run(`I'll look up: ${name}.`, ENRICH, 'enrich', ...args);
+  }
+
+  const wanted = /\b(?:find|get|generate|search for|look for|build)\s+(?:me\s+)?(.+)/i.exec(words);
+  if (!wanted) return undefined;
+  const query = bare(wanted[1]!);
+  const people = /\b(people|founders?|ceos?|ctos?|vps?|heads?|managers?|engineers?|leads)\b/i;
+  const type = people.test(query) ? 'people' : 'companies';
+  const count = /\b(\d{1,3})\b/.exec(query)?.[1] ?? '10';
+  const args = ['--query', query, '--type', type, '--count', count];
+  return run(`I'll search for ${query}.`, LEADS, 'generate', ...args);
+}
+
+const DATASET = /tindral:\/\/dataset\/([0-9a-f-]{36})/;
+
+/** Goes on from what a program answered; nothing when the last message is not such an answer. */
+export function afterTool(messages: ModelMessage[]): Step | undefined {
+  const result = partsOf(messages.at(-1)).findLast(({ type }) => type === 'tool_result');
+  if (!result) return undefined;
+  const output = textOf(result.content ?? '');
+  if (result.is_error)
+    return { text: `That didn't work: ${output}\n\nNothing was changed. Shall I try again?` };
+
+  const call = partsOf(messages.at(-2)).find(({ id }) => id === result.tool_use_id);
+  const { skill, script, args = [] } = (call?.input ?? {}) as Partial<ScriptCall>;
+  const record = parse(output.split(/^<</m)[0]!);
+  const signal = output.match(/<<tindral:.*>>/g)?.at(-1);
+  if (signal) return followWork(`${skill}/${script}`, args, record, signal);
+  if (record.rows) return { text: showRows(record) };
+  if (record.accounts) return { text: showAccounts(record) };
+  return { text: `Done.\n\n\`\`\`json\n${output}\n\`\`\`` };
+}
+
+/** Passes the progress on, looks again until the work is over, and then at what came of it. */
+function followWork(program: string, args: string[], record: Answer, signal: string): Step {
+  const table = ['--table-id', record.table_id!];
+  const column = args.includes('--column-name') ? ['--column-name', record.column_name!] : [];
+  if (record.status?.startsWith('completed')) return run(signal, LEADS, 'rows', ...table);
+  if (record.status?.startsWith('error'))
+    return { text: `${signal}\nThe search ended early. Shall I try again?` };
+  return run(signal, program, 'status', ...table, ...column, '--wait', '2');
+}
+
+interface Answer {
+  table_id?: string;
+  column_name?: string;
+  status?: string;
+  total?: number;
+  rows?: Record<string, unknown>[];
+  accounts?: Record<string, unknown>[];
+}
+
+function showRows({ rows = [], total, table_id }: Answer): string {
+  const link = `[Open the dataset](tindral://dataset/${table_id})`;
+  if (rows.length === 0)
+    return `Nothing matched this time. Try a wider region or fewer conditions.\n\n${link}`;
+  const shown = rows.length === total ? `all ${total}` : `the first ${rows.length} of ${total}`;
+  return `Here are ${shown}:\n\n${table(rows)}\n\n${link}\n\nTo know more about them, say "Add their work e-mail".`;
+}
+
+function showAccounts({ accounts = [], total }: Answer): string {
+  if (accounts.length === 0) return 'There is no account like that yet. Shall I add one?';
+  return `Here is what I found (${accounts.length} of ${total}):\n\n${table(accounts)}\n\nYou can open them in the [Accounts tab](tindral://tab/accounts).`;
+}
+
+/** Five columns at most. The newest stands near the front, where a narrow window shows it. */
+function table(rows: Record<string, unknown>[]): string {
+  const all = [...new Set(rows.flatMap(Object.keys))].filter((name) => name !== 'id');
+  const columns = [...all.slice(0, 2), ...all.slice(2).slice(-1), ...all.slice(2, -1)].slice(0, 5);
+  const line = (cells: unknown[]) =>
+    `| ${cells.map((cell) => String(cell ?? '').replace(/[|\n]/g, ' ')).join(' | ')} |`;
+  return [
+    line(columns),
+    line(columns.map(() => '---')),
+    ...rows.map((row) => line(columns.map((name) => row[name]))),
+  ].join('\n');
+}
+
+function run(text: string, program: string, ...args: string[]): Step {
+  const [skill, script] = program.split('/');
+  const input = { skill, script, args };
+  const id = `toolu_${randomUUID()}`;
+  return { text, call: { type: 'tool_use', id, name: 'run_skill_script', input } };
+}
+
+const bare = (text: string) => text.replace(/[\s.!?]+$/, '');
+
+function partsOf(message: ModelMessage | undefined): ContentPart[] {
+  return Array.isArray(message?.content) ? message.content : [];
+}
+
+function parse(text: string): Answer {
+  try {
+    return JSON.parse(text) ?? {};
+  } catch {
+    return {};
+  }
+}

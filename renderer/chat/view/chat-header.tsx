@@ -9,8 +9,6 @@ import {
 } from '../core';
 import styles from './chat-header.module.css';
 
-const MOST_SHOWN = 12;
-
 /** Which conversation is open, and the way to the others. */
 export function ChatHeader() {
   const { conversations } = useChat();
@@ -35,7 +33,7 @@ export function ChatHeader() {
           </button>
         }
       >
-        {listed.slice(0, MOST_SHOWN).map((task) => (
+        {listed.map((task) => (
           <MenuItem key={task.id} onSelect={() => conversations.switchTask(task.id)}>
             <span className={styles.name} data-current={task === active}>
               {task.name}

@@ -102,7 +102,9 @@ describe('what the agent did', () => {
       { tool: 'bash', input: null },
       { tool: 'read', input: { path: '/tmp/leads.csv' } },
       { tool: 'process' },
-      { tool: 'constructor' },
+      { tool: 'accounts-query' },
+      { tool: 'mcp_crm_createContact' },
+      { tool: '' },
     ]);
     expect(actions.searches).toEqual([{ query: 'fintech' }]);
     expect(actions.sites).toEqual([{ hostname: 'acme.com', url: 'https://www.acme.com/a' }]);
@@ -110,6 +112,8 @@ describe('what the agent did', () => {
       'Processing',
       'Reading leads.csv',
       'Processing',
+      'Working with your accounts',
+      'Create Contact',
       'Working...',
     ]);
   });

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react';
 import { type SidebarItemId, useUI, useUIState } from '../../../app/ui-state';
-import { useChat } from '../../core';
+import { capitalizeFirst, useChat } from '../../core';
 import { type PanelHost, type PanelId, panels } from './panels';
 import styles from './panels.module.css';
 
@@ -15,7 +15,7 @@ export function PanelArea() {
     <section
       key={id}
       className={styles.panel}
-      aria-label={id}
+      aria-label={capitalizeFirst(id)}
       data-panel={id}
       hidden={id !== activeSidebarItem}
     >

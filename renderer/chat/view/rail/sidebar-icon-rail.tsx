@@ -39,7 +39,15 @@ const intelligenceItems: Item[] = [
 export function SidebarIconRail() {
   const ui = useUI();
   const { activeSidebarItem } = useUIState();
-  const { isExpanded, ...hover } = useHoverExpansion();
+  const { isExpanded, collapse, ...hover } = useHoverExpansion();
+  const open = (id: SidebarItemId) => {
+    collapse();
+    ui.setActiveSidebarItem(id);
+  };
+  const openSettings = () => {
+    open('home');
+    ui.openSettings();
+  };
   const items = (list: Item[]) =>
     list.map(({ id, label, icon: Icon, tour }) => (
       <RailButton
@@ -49,7 +57,7 @@ export function SidebarIconRail() {
         isExpanded={isExpanded}
         isCurrent={id === activeSidebarItem}
         tour={tour}
-        onClick={() => ui.setActiveSidebarItem(id)}
+        onClick={() => open(id)}
       >
         <Icon aria-hidden />
       </RailButton>
@@ -64,7 +72,7 @@ export function SidebarIconRail() {
           caption="Tindral"
           isExpanded={isExpanded}
           isCurrent={activeSidebarItem === 'home'}
-          onClick={() => ui.setActiveSidebarItem('home')}
+          onClick={() => open('home')}
         >
           <img src={tindralLogo} alt="" />
         </RailButton>
@@ -80,11 +88,11 @@ export function SidebarIconRail() {
           label="Settings"
           isExpanded={isExpanded}
           tour="settings-btn"
-          onClick={ui.openSettings}
+          onClick={openSettings}
         >
           <Settings aria-hidden />
         </RailButton>
-        <StatusButton isExpanded={isExpanded} />
+        <StatusButton isExpanded={isExpanded} onSettingsClick={openSettings} />
       </nav>
     </div>
   );
@@ -154,8 +162,13 @@ function ThemeToggle({ isExpanded }: { isExpanded: boolean }) {
   );
 }
 
-function StatusButton({ isExpanded }: { isExpanded: boolean }) {
-  const ui = useUI();
+function StatusButton({
+  isExpanded,
+  onSettingsClick,
+}: {
+  isExpanded: boolean;
+  onSettingsClick: () => void;
+}) {
   const status = railStatus(useUpdateStatus(), useConnection().status);
   const install = () =>
     window.api.updater
@@ -168,7 +181,7 @@ function StatusButton({ isExpanded }: { isExpanded: boolean }) {
       caption={status.label}
       tooltip={status.tooltip}
       isExpanded={isExpanded}
-      onClick={status.isUpdateReady ? install : ui.openSettings}
+      onClick={status.isUpdateReady ? install : onSettingsClick}
     >
       {status.percent === undefined ? (
         <span className={styles.dot} data-tone={status.tone} />
@@ -196,14 +209,17 @@ function useHoverExpansion() {
   const [isExpanded, setIsExpanded] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
+  const collapse = () => {
+    clearTimeout(timer.current);
+    setIsExpanded(false);
+  };
   return {
     isExpanded,
+    /** Uncovers what was chosen, until the pointer comes anew. */
+    collapse,
     onPointerEnter: () => {
       timer.current = setTimeout(() => setIsExpanded(true), HOVER_MS);
     },
-    onPointerLeave: () => {
-      clearTimeout(timer.current);
-      setIsExpanded(false);
-    },
+    onPointerLeave: collapse,
   };
 }

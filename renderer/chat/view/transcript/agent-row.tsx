@@ -23,7 +23,7 @@ export function AgentRow({ message, text, isLatest }: Props) {
 
   return (
     <div className={styles.row}>
-      <img className={styles.avatar} src={tindralLogo} alt="" data-latest={isLatest} />
+      <img className={styles.avatar} src={tindralLogo} alt="Tindral" data-latest={isLatest} />
       <div className={styles.said}>
         {text && (
           <div className={styles.text} data-tone={isError ? 'error' : undefined}>

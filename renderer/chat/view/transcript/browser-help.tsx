@@ -20,12 +20,17 @@ export function BrowserHelp() {
       </Button>
       <Button
         size="sm"
+        className={styles.done}
         onClick={() => void send("I've completed the action manually. Please continue.")}
       >
         <Check size={13} aria-hidden />
         Done
       </Button>
-      <Button size="sm" onClick={() => void send('Please try again with the browser.')}>
+      <Button
+        size="sm"
+        className={styles.retry}
+        onClick={() => void send('Please try again with the browser.')}
+      >
         <RefreshCw size={13} aria-hidden />
         Retry
       </Button>

@@ -28,6 +28,23 @@ test('the setup can maximise the window and put it back', async () => {
   await expect.poll(width).toBe(600);
 });
 
+test('the permissions setup opens once, over the screen, and puts the window back when it is done', async () => {
+  const { page } = user;
+  const opened = page.context().waitForEvent('page');
+  await page.evaluate(() => {
+    window.api.window.maximize();
+    window.api.permissions.showSetup();
+    window.api.permissions.showSetup();
+  });
+  const setup = await opened;
+  await setup.waitForURL(/mode=permissions/);
+  const closed = setup.waitForEvent('close');
+  await setup.getByRole('button', { name: 'Continue' }).click();
+  await closed;
+  await expect.poll(() => page.evaluate(() => window.outerWidth)).toBe(600);
+  expect(page.context().pages()).toEqual([page]);
+});
+
 test('the page has the bridge and nothing else of the main process', async () => {
   const globals = await user.page.evaluate(() => ({
     api: typeof window.api.auth.login,

@@ -102,7 +102,10 @@ test('a gateway killed in mid-reply is back by itself', async () => {
   // Signing in has restarted the gateway: the last one named is the one that runs.
   const gateways = user.application.log().match(/(?<=Gateway listening .*\(process )\d+/g);
   process.kill(Number(gateways?.at(-1)), 'SIGKILL');
-  await user.page.getByText('Tindral was interrupted before it had finished.').waitFor();
+  await user.page
+    .getByRole('paragraph')
+    .filter({ hasText: 'Tindral was interrupted before it had finished.' })
+    .waitFor();
   await stopButton().waitFor({ state: 'detached' });
   await say('List my accounts');
   await replies().last().getByRole('cell', { name: 'Oakline Software' }).waitFor();

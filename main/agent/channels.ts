@@ -1,13 +1,13 @@
 import { getApiClient } from '../backend/api-client';
 import { getTindralWebUrl, hasApiKey } from '../backend/environment';
 import { handle, safeSend } from '../shell/channels';
-import { within } from '../shell/time-limit';
 import { getAuthService } from '../sign-in/auth-service';
 import { classifyMessage } from './chat-router';
-import { ChatTurns } from './chat-turns';
-import { EventForwarding } from './event-forwarding';
-import { getGatewayClient } from './gateway-client';
+import type { ChatTurns } from './chat-turns';
+import { openConversations } from './conversations';
+import { type GatewayClient, getGatewayClient } from './gateway-client';
 import { clearAuthProfileCooldown, updateSessionKey } from './gateway-config';
+import type { GatewayLink } from './gateway-link';
 import { followGateway, getGatewayToken, isGatewayReady } from './gateway-process';
 import { getByokConfig } from './own-key';
 import { OwnKeyReports } from './own-key-reports';
@@ -15,41 +15,30 @@ import { runRegistry } from './run-registry';
 import { getSkillManifest } from './skill-manifest';
 import { getTindralStateDir } from './state-dir';
 
-/** Whether the page has asked for a connection and not given it up. */
-let pageIsConnected = false;
-
 /** Puts the agent within the page's reach: its conversations, its events and its connection. */
 export function registerAgentChannels(): void {
   const client = getGatewayClient();
-  const shared = { registry: runRegistry, send: safeSend };
   const reports = new OwnKeyReports(() => getByokConfig().enabled, getApiClient);
-  const turns = new ChatTurns({
-    ...shared,
+  const { link, turns } = openConversations({
     client,
-    prepareGateway,
+    token: getGatewayToken(),
+    registry: runRegistry,
+    send: safeSend,
+    followGateway,
+    isGatewayReady,
+    freshenSignIn: async () => void (await getAuthService()?.ensureFreshToken()),
+    clearModelCooldown: clearAuthProfileCooldown,
+    nameSession: (sessionKey) => updateSessionKey(getTindralStateDir(), sessionKey),
     getSkillManifest,
     classify: classifyMessage,
     onUserMessage: (sessionKey, text) => reports.noteQuestion(sessionKey, text),
-  });
-  const forwarding = new EventForwarding({
-    ...shared,
-    isGatewayReady,
-    clearModelCooldown: clearAuthProfileCooldown,
     onAnswer: (sessionKey, text) => reports.reportAnswer(sessionKey, text),
-  });
-  forwarding.listenTo(client);
-  followGateway({
-    // A page that was connected need not notice that the gateway was away for a moment.
-    onReady: () => {
-      if (pageIsConnected) client.connect(getGatewayToken()).catch(() => {});
-    },
-    onEnd: () => forwarding.endLostRuns(),
   });
   runRegistry.onChange = (runningTaskIds) => safeSend('task:running-state', { runningTaskIds });
   runRegistry.startSweep();
 
   registerConversationChannels(turns);
-  registerConnectionChannels(client);
+  registerConnectionChannels(link, client);
 }
 
 function registerConversationChannels(turns: ChatTurns): void {
@@ -68,41 +57,18 @@ function registerConversationChannels(turns: ChatTurns): void {
   handle('project:cancel', (id) => turns.stopAndTell(id, `Task ${id} cancelled.`));
 }
 
-function registerConnectionChannels(client: ReturnType<typeof getGatewayClient>): void {
+function registerConnectionChannels(link: GatewayLink, client: GatewayClient): void {
   handle('agent:connect', async () => {
     try {
-      await client.connect(getGatewayToken());
-      pageIsConnected = true;
+      await link.open();
       return { success: true };
     } catch (error) {
       return { success: false, error: (error as Error).message };
     }
   });
   handle('agent:status', () => ({ connected: client.isConnected() }));
-  handle('agent:disconnect', () => {
-    pageIsConnected = false;
-    client.disconnect();
-  });
+  handle('agent:disconnect', () => link.close());
   handle('gateway:ready', isGatewayReady);
   handle('config:has-api-key', hasApiKey);
   handle('config:web-url', getTindralWebUrl);
-}
-
-/** How long a message waits for a gateway that is on its way back. */
-const RECONNECT_WAIT_MS = 8_000;
-
-async function untilConnected(): Promise<void> {
-  const client = getGatewayClient();
-  if (client.isConnected()) return;
-  // Not back in time: the send then fails and says so.
-  const connected = new Promise((resolve) => client.once('connected', resolve));
-  await within(connected, RECONNECT_WAIT_MS);
-}
-
-/** A fresh sign-in, no waiting after old failures, and the conversation that the costs belong to. */
-async function prepareGateway(sessionKey: string): Promise<void> {
-  await getAuthService()?.ensureFreshToken();
-  await untilConnected();
-  clearAuthProfileCooldown();
-  updateSessionKey(getTindralStateDir(), sessionKey);
 }

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AgentMessageEvent } from '../../bridge/agent';
 import type { ChatRouteDecision } from './chat-router';
@@ -17,17 +18,19 @@ function setUp() {
     return { runId: 'r' };
   });
   const abortAgent = vi.fn(async (sessionKey?: string) => void calls.push(`abort ${sessionKey}`));
+  const prepareGateway = vi.fn(async (_sessionKey: string, _calledOff: AbortSignal) => {});
   let runs = 0;
   const turns = new ChatTurns({
     registry,
     classify,
     client: { sendMessage, abortAgent, generateRunId: () => `run-${++runs}` },
     send: (_channel, ...[payload]) => void shown.push(payload as AgentMessageEvent),
-    prepareGateway: async () => {},
+    freshenSignIn: async () => {},
+    prepareGateway,
     getSkillManifest: () => [{ folder: 'x', name: 'x', description: 'x' }],
     onUserMessage: () => {},
   });
-  return { registry, shown, calls, classify, sendMessage, abortAgent, turns };
+  return { registry, shown, calls, classify, prepareGateway, sendMessage, abortAgent, turns };
 }
 let room: ReturnType<typeof setUp>;
 beforeEach(() => {
@@ -55,7 +58,7 @@ test('the router types its own reply, and a stop ends it', async () => {
   await turns.stop('x');
   vi.runAllTimers();
   expect(shown).toHaveLength(24);
-  expect(calls).toEqual(['abort x']);
+  expect(calls).toEqual([]);
 });
 
 test.each([
@@ -70,7 +73,20 @@ test.each([
   await turns.stop('x');
   decide(decision);
   expect(await sending).toEqual({ success: true });
-  expect([calls, shown, registry.runningTaskIds()]).toEqual([['abort x'], [], []]);
+  expect([calls, shown, registry.runningTaskIds()]).toEqual([[], [], []]);
+});
+
+test('a stop while the message waits for the gateway frees the conversation at once', async () => {
+  const { turns, calls, prepareGateway, abortAgent, registry } = room;
+  abortAgent.mockRejectedValue(new Error('Not connected'));
+  prepareGateway.mockImplementation((_, calledOff) => once(calledOff, 'abort').then(() => {}));
+  const sending = turns.send('Hi', 'x');
+  await vi.waitFor(() => expect(prepareGateway).toHaveBeenCalled());
+  expect(registry.runningTaskIds()).toEqual(['x']);
+  expect(await turns.stop('x')).toEqual({ success: true });
+  expect(registry.runningTaskIds()).toEqual([]);
+  expect(await sending).toEqual({ success: true });
+  expect(calls).toEqual([]);
 });
 
 test('stop words stop only what runs; otherwise they are a message', async () => {

@@ -12,18 +12,26 @@ export interface ChatTurnsDeps {
   client: Pick<GatewayClient, 'sendMessage' | 'generateRunId' | 'abortAgent'>;
   registry: RunRegistry;
   send: SafeSend;
-  /** Makes the gateway ready to answer for this conversation. */
-  prepareGateway(sessionKey: string): Promise<void>;
+  /** Sees to it that the model can be called as the signed-in user. */
+  freshenSignIn(): Promise<void>;
+  /** Makes the gateway ready to answer for this conversation; may have to wait for it. */
+  prepareGateway(sessionKey: string, calledOff: AbortSignal): Promise<void>;
   getSkillManifest(): SkillManifestEntry[];
   classify(question: RouterQuestion): Promise<ChatRouteDecision>;
   /** Hears what the user wrote, before the agent gets it. */
   onUserMessage(sessionKey: string, text: string): void;
 }
 
-/** A message on its way to its run. */
-interface Sending {
-  sessionKey: string;
-  stopped: boolean;
+/** A message on its way to its run, until the user stops it. */
+class Sending {
+  private readonly abort = new AbortController();
+  readonly stopped = this.abort.signal;
+
+  constructor(readonly sessionKey: string) {}
+
+  stop(): void {
+    this.abort.abort();
+  }
 }
 
 /** Takes the user's messages to the router or the agent, and stops what they started. */
@@ -40,10 +48,10 @@ export class ChatTurns {
   ): Promise<Done> {
     return this.deliver(text, sessionKey, async (sending) => {
       const reply = await this.askRouter(text, sessionKey, history);
-      if (sending.stopped) return;
+      if (sending.stopped.aborted) return;
       if (reply) return streamRouterReply(this.deps, sessionKey, reply);
       this.deps.onUserMessage(sessionKey, text);
-      await this.run(priorContext + text, sessionKey);
+      await this.run(priorContext + text, sending);
     });
   }
 
@@ -52,18 +60,20 @@ export class ChatTurns {
     attachments: WireAttachment[],
     sessionKey: string,
   ): Promise<Done> {
-    return this.deliver(text, sessionKey, () => this.run(text, sessionKey, attachments));
+    return this.deliver(text, sessionKey, (sending) => this.run(text, sending, attachments));
   }
 
   /** Stops a conversation: its runs, and messages that have none yet. */
   stop(sessionKey = 'main'): Promise<Done> {
+    const { client, registry } = this.deps;
     return outcome(async () => {
-      for (const sending of this.sendings) {
-        if (sending.sessionKey === sessionKey) sending.stopped = true;
-      }
-      await this.deps.client.abortAgent(sessionKey);
-      this.deps.registry.releaseTask(sessionKey);
-      this.deps.registry.clearPendingSend(sessionKey);
+      const wasBusy = registry.isBusy(sessionKey);
+      for (const sending of this.sendings) if (sending.sessionKey === sessionKey) sending.stop();
+      registry.clearPendingSend(sessionKey);
+      // What has not reached the agent ends here, be the agent within reach or not.
+      const isAtAgent = registry.gatewayRuns().some(({ taskId }) => taskId === sessionKey);
+      if (isAtAgent || !wasBusy) await client.abortAgent(sessionKey);
+      registry.releaseTask(sessionKey);
     });
   }
 
@@ -75,7 +85,8 @@ export class ChatTurns {
 
   /** Says something to the agent in a conversation, on the application's own behalf. */
   tell(sessionKey: string, message: string): Promise<Done> {
-    return outcome(() => this.run(`[SYSTEM] ${message}`, sessionKey));
+    const text = `[SYSTEM] ${message}`;
+    return this.deliver(text, sessionKey, (sending) => this.run(text, sending));
   }
 
   private async deliver(
@@ -83,20 +94,20 @@ export class ChatTurns {
     sessionKey: string,
     go: (sending: Sending) => Promise<void>,
   ): Promise<Done> {
-    const { registry, prepareGateway } = this.deps;
+    const { registry, freshenSignIn } = this.deps;
     if (!sessionKey) return failure('prepareSend requires a sessionKey (task id)');
     if (isStopIntent(text) && registry.isBusy(sessionKey)) return this.stop(sessionKey);
 
-    const sending = { sessionKey, stopped: false };
+    const sending = new Sending(sessionKey);
     this.sendings.add(sending);
     registry.addPendingSend(sessionKey);
     const result = await outcome(async () => {
-      await prepareGateway(sessionKey);
-      if (!sending.stopped) await go(sending);
+      await freshenSignIn();
+      if (!sending.stopped.aborted) await go(sending);
     });
     this.sendings.delete(sending);
     const another = [...this.sendings].some((other) => other.sessionKey === sessionKey);
-    if ((!result.success || sending.stopped) && !another) registry.clearPendingSend(sessionKey);
+    if (!result.success && !another) registry.clearPendingSend(sessionKey);
     return result;
   }
 
@@ -126,8 +137,11 @@ export class ChatTurns {
   }
 
   /** Starts a run. It is bound first, since its events may come before the gateway's answer. */
-  private async run(text: string, sessionKey: string, attachments?: WireAttachment[]) {
-    const { client, registry } = this.deps;
+  private async run(text: string, sending: Sending, attachments?: WireAttachment[]) {
+    const { client, registry, prepareGateway } = this.deps;
+    const { sessionKey, stopped } = sending;
+    await prepareGateway(sessionKey, stopped);
+    if (stopped.aborted) return;
     const runId = client.generateRunId();
     registry.bind(runId, sessionKey);
     try {

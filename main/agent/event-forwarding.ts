@@ -1,6 +1,6 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../bridge/agent';
 import type { SafeSend } from '../shell/channels';
-import { debugLog } from '../shell/debug-log';
+import { debugLog, traceLog } from '../shell/debug-log';
 import { AgentText } from './agent-text';
 import { briefText } from './brief-json';
 import { isTaskId, type RunRegistry } from './run-registry';
@@ -89,7 +89,7 @@ export class EventForwarding {
 
   private forwardToolCall(event: ToolCallEvent): void {
     const { runId, tool, input, output } = event;
-    debugLog(
+    traceLog(
       `[LeadProgress] Tool-call: tool=${tool} input=${briefText(input, 200)} output=${briefText(output, 200)}`,
     );
     // The gateway's tool stream doesn't say whose run it is.
@@ -99,19 +99,18 @@ export class EventForwarding {
 
   /** The gateway has ended, and with it whatever it was at: say so where someone waits. */
   endLostRuns(): void {
-    for (const { runId, taskId } of this.deps.registry.releaseGatewayRuns()) {
+    for (const { runId, taskId } of this.deps.registry.gatewayRuns()) {
       this.texts.delete(runId);
       this.lost.add(runId);
       const content = 'The agent ended before it had finished';
       this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });
+      this.deps.registry.release(runId);
     }
   }
 
   private handleDisconnect(): void {
     this.deps.send('agent:status', { connected: false });
     // A gateway that is still there goes on with its runs, and they come back with the connection.
-    if (this.deps.isGatewayReady()) return;
-    this.texts.clear();
-    this.deps.registry.releaseAll();
+    if (!this.deps.isGatewayReady()) this.endLostRuns();
   }
 }

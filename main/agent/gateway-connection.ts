@@ -96,6 +96,16 @@ export abstract class GatewayConnection extends EventEmitter {
     await this.callGatewayMethod('chat.abort', { sessionKey });
   }
 
+  /** For when nobody is left to answer. */
+  rejectAllPending(error: Error): void {
+    const requests = [...this.pendingRequests.values()];
+    this.pendingRequests.clear();
+    for (const { reject, timer } of requests) {
+      clearTimeout(timer);
+      reject(error);
+    }
+  }
+
   private openSocket(authToken: string | undefined): void {
     const socket = new WebSocket(this.gatewayUrl);
     this.socket = socket;
@@ -191,15 +201,6 @@ export abstract class GatewayConnection extends EventEmitter {
     const { attempt } = this;
     this.attempt = null;
     if (attempt) end(attempt);
-  }
-
-  private rejectAllPending(error: Error): void {
-    const requests = [...this.pendingRequests.values()];
-    this.pendingRequests.clear();
-    for (const { reject, timer } of requests) {
-      clearTimeout(timer);
-      reject(error);
-    }
   }
 
   private startHeartbeat(): void {

@@ -1,5 +1,5 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../bridge/agent';
-import { debugLog } from '../shell/debug-log';
+import { traceLog } from '../shell/debug-log';
 import { briefJson } from './brief-json';
 import type {
   AgentEventPayload,
@@ -46,7 +46,7 @@ export class GatewayEvents {
 
   constructor(
     private readonly emit: Emit,
-    private readonly log = debugLog,
+    private readonly log = traceLog,
   ) {}
 
   handle(frame: GatewayEventFrame): void {

@@ -145,20 +145,22 @@ export class GatewayHost {
 
       child.on('exit', (code, signal) => {
         console.log('Gateway process exited with code:', code ?? signal);
-        onEnd();
         const wasReady = !waiting;
         settle('', new Error(`Gateway process exited unexpectedly with code ${code ?? signal}`));
         // One that was told to end is nobody's concern any more, least of all its successor's.
-        if (this.#child !== child) return;
-        this.#child = undefined;
-        if (wasReady) this.#startAfterCrash();
-        this.#readySince = undefined;
+        if (this.#child === child) {
+          const readySince = this.#readySince;
+          this.#child = undefined;
+          this.#readySince = undefined;
+          if (wasReady) this.#startAfterCrash(readySince);
+        }
+        onEnd();
       });
     });
   }
 
-  #startAfterCrash(): void {
-    if (Date.now() - (this.#readySince ?? Date.now()) > STEADY_MS) this.#crashes = 0;
+  #startAfterCrash(readySince = Date.now()): void {
+    if (Date.now() - readySince > STEADY_MS) this.#crashes = 0;
     const delay = this.#options.restartDelaysMs[this.#crashes++];
     if (delay === undefined) {
       console.error('Gateway keeps ending; it is not started again by itself');

@@ -158,11 +158,15 @@ test('an answer streams as it comes, and its break-off reaches the client', asyn
   }
   stream.destroy();
   await expect(reader.read()).rejects.toThrow();
+  await vi.waitFor(() =>
+    expect(silent.warn).toHaveBeenCalledWith('forward.answer_cut_short', expect.anything()),
+  );
 });
 
 test.each(['before', 'during'])(
-  'a client that leaves %s the answer ends the backend’s work',
+  'a client that leaves %s the answer ends the backend’s work, and is no failure',
   async (when) => {
+    vi.clearAllMocks();
     const arrivals = new EventEmitter();
     const arrival = once(arrivals, 'request');
     const { proxy } = await start((_, response) => {
@@ -176,6 +180,10 @@ test.each(['before', 'during'])(
     if (when === 'during') await answer;
     client.abort();
     await once(backend, 'close');
+    await vi.waitFor(() =>
+      expect(silent.info).toHaveBeenCalledWith('forward.client_aborted', { path: '/llm' }),
+    );
+    expect([silent.warn.mock.calls, silent.error.mock.calls]).toEqual([[], []]);
   },
 );
 

@@ -69,7 +69,9 @@ export async function createAuthProxy(deps: AuthProxyDeps): Promise<AuthProxyHan
       else respondJson(response, 500, { error: 'proxy_internal_error' });
     });
   });
-  server.on('clientError', (error, socket) => {
+  server.on('clientError', (error: NodeJS.ErrnoException, socket) => {
+    // Hung up between two requests, as clients do.
+    if (error.code === 'ECONNRESET') return socket.destroy();
     logger.warn('server.client_error', { error: error.message });
     if (socket.writable) socket.end('HTTP/1.1 400 Bad Request\r\n\r\n');
     else socket.destroy();

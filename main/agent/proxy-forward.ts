@@ -36,6 +36,7 @@ export function createForwarder({
     try {
       body = await readRequestBody(request, limitBytes);
     } catch (error) {
+      if (request.socket.destroyed) return logger.info('forward.client_aborted', { path });
       logger.error('forward.read_body_failed', { error: String(error) });
       return respondJson(response, 400, { error: 'request_read_failed' });
     }
@@ -60,9 +61,10 @@ export function createForwarder({
       return respondUnreachable(response, first.message);
     }
     if (first.answer.statusCode !== 401) {
-      await passBack(first.answer, response, path);
       const status = first.answer.statusCode;
-      return logger.info('forward.ok', { path, status, bytesIn: body.length });
+      if (await passBack(first.answer, response, path))
+        logger.info('forward.ok', { path, status, bytesIn: body.length });
+      return;
     }
 
     first.answer.resume();
@@ -89,12 +91,19 @@ export function createForwarder({
       logger.warn('forward.upstream_401_after_retry', { path });
       await reportAuthFailure();
     }
-    await passBack(second.answer, response, path);
-    if (status !== 401) logger.info('forward.ok_after_retry', { path, status });
+    const passed = await passBack(second.answer, response, path);
+    if (passed && status !== 401) logger.info('forward.ok_after_retry', { path, status });
   }
 
-  /** Streams the answer as it arrives. One that breaks off breaks off for the client too. */
+  /**
+   * Streams the answer as it arrives. One that breaks off breaks off for the client too. Returns whether
+   * the client has it all; one that leaves, as the agent does when it is stopped, is no failure.
+   */
   async function passBack(answer: IncomingMessage, response: ServerResponse, path: string) {
+    let clientLeft = false;
+    response.once('close', () => {
+      clientLeft = !response.writableFinished && !answer.errored;
+    });
     const headers = Object.entries(answer.headers).filter(
       ([name]) => !HOP_BY_HOP_RESPONSE_HEADERS.has(name),
     );
@@ -102,8 +111,11 @@ export function createForwarder({
     response.flushHeaders();
     try {
       await pipeline(answer, response);
+      return true;
     } catch (error) {
-      logger.info('forward.answer_cut_short', { path, error: String(error) });
+      if (clientLeft) logger.info('forward.client_aborted', { path });
+      else logger.warn('forward.answer_cut_short', { path, error: String(error) });
+      return false;
     }
   }
 

@@ -69,16 +69,11 @@ export class RunRegistry {
     this.releaseWhere((_id, run) => run.taskId === taskId);
   }
 
-  releaseAll(): void {
-    this.releaseWhere(() => true);
-  }
-
-  /** Releases every run that the gateway had at work, and tells which they were. */
-  releaseGatewayRuns(): { runId: string; taskId: string }[] {
-    const isGateways = (runId: string) => !runId.startsWith('router-');
-    const lost = [...this.runs].filter(([runId]) => isGateways(runId));
-    this.releaseWhere(isGateways);
-    return lost.map(([runId, { taskId }]) => ({ runId, taskId }));
+  /** Every run that the gateway has at work. */
+  gatewayRuns(): { runId: string; taskId: string }[] {
+    return [...this.runs]
+      .filter(([runId]) => !runId.startsWith('router-'))
+      .map(([runId, { taskId }]) => ({ runId, taskId }));
   }
 
   isBusy(taskId: string): boolean {

@@ -10,6 +10,11 @@ const flags =
 /** Writes one line with its time to the console and to the debug log. Never fails its caller. */
 export function debugLog(message: string): void {
   console.log(message);
+  traceLog(message);
+}
+
+/** Writes to the debug log alone: for lines that come by the dozen or quote what was said. */
+export function traceLog(message: string): void {
   try {
     const file = openSync(join(tmpdir(), 'tindral-debug.log'), flags, 0o600);
     try {

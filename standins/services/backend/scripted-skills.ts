@@ -101,10 +101,16 @@ function table(rows: Record<string, unknown>[]): string {
   const line = (cells: unknown[]) =>
     `| ${cells.map((cell) => String(cell ?? '').replace(/[|\n]/g, ' ')).join(' | ')} |`;
   return [
-    line(columns),
+    line(columns.map(heading)),
     line(columns.map(() => '---')),
     ...rows.map((row) => line(columns.map((name) => row[name]))),
   ].join('\n');
+}
+
+/** `last_activity` becomes "Last activity". */
+function heading(column: string): string {
+  const words = column.replaceAll('_', ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
 }
 
 function run(text: string, program: string, ...args: string[]): Step {

@@ -1,0 +1,55 @@
+import type { GatewayClient } from './gateway-client';
+
+/** How long a message waits for a gateway that is on its way back. */
+const RECONNECT_WAIT_MS = 8_000;
+
+/** The page's connection to the agent. It outlives the gateway: when a new one is there, it returns. */
+export class GatewayLink {
+  /** Whether the page has asked for a connection and not given it up. */
+  private isWanted = false;
+
+  constructor(
+    private readonly client: Pick<
+      GatewayClient,
+      'connect' | 'disconnect' | 'isConnected' | 'once' | 'off'
+    >,
+    private readonly token: string,
+    /** The connection did not return: from here on it is the page that tries. */
+    private readonly onLost: () => void,
+  ) {}
+
+  async open(): Promise<void> {
+    await this.client.connect(this.token);
+    this.isWanted = true;
+  }
+
+  close(): void {
+    this.isWanted = false;
+    this.client.disconnect();
+  }
+
+  /** To be called when a gateway is ready. */
+  async resume(): Promise<void> {
+    if (!this.isWanted) return;
+    try {
+      await this.client.connect(this.token);
+    } catch (error) {
+      console.warn('[GatewayLink] The new gateway could not be reached:', error);
+      if (this.isWanted) this.onLost();
+    }
+  }
+
+  /** Resolves when the connection stands, when that takes too long, or when the wait is called off. */
+  async untilOpen(calledOff: AbortSignal): Promise<void> {
+    if (this.client.isConnected() || calledOff.aborted) return;
+    const end = AbortSignal.any([calledOff, AbortSignal.timeout(RECONNECT_WAIT_MS)]);
+    await new Promise<void>((resolve) => {
+      const finish = () => {
+        this.client.off('connected', finish);
+        resolve();
+      };
+      this.client.once('connected', finish);
+      end.addEventListener('abort', finish, { once: true });
+    });
+  }
+}

@@ -1,8 +1,9 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import { type ReactNode, useRef } from 'react';
+import type { ReactNode } from 'react';
 import styles from './dialog.module.css';
 import { IconButton } from './icon-button';
+import { useFocusReturn } from './use-focus-return';
 
 interface Props {
   open: boolean;
@@ -17,18 +18,19 @@ interface Props {
 
 /** A window over the page. Escape, the cross and a click beside it close it. */
 export function Dialog({ open, onClose, title, description, children, actions }: Props) {
-  const opener = useRef<Element | null>(null);
+  const focusReturn = useFocusReturn();
   return (
     <Radix.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Radix.Portal>
         <Radix.Overlay className={styles.overlay} />
         <Radix.Content
           className={styles.dialog}
-          onOpenAutoFocus={() => {
-            opener.current = document.activeElement;
-          }}
-          onCloseAutoFocus={() => {
-            if (opener.current instanceof HTMLElement) opener.current.focus();
+          {...focusReturn}
+          onOpenAutoFocus={(event) => {
+            focusReturn.onOpenAutoFocus();
+            // Not the first button: the Enter that opened the dialog must not press it as well.
+            event.preventDefault();
+            (event.currentTarget as HTMLElement).focus();
           }}
           {...(!description && { 'aria-describedby': undefined })}
         >
@@ -38,7 +40,7 @@ export function Dialog({ open, onClose, title, description, children, actions }:
           )}
           {children}
           {actions && <footer className={styles.actions}>{actions}</footer>}
-          {/* Last, so that the dialog opens with the focus on what it is about. */}
+          {/* Last, so that the way with Tab begins at what the dialog is about. */}
           <Radix.Close asChild>
             <IconButton className={styles.close} label="Close">
               <X />

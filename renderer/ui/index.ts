@@ -6,3 +6,4 @@ export { Menu, MenuItem, MenuSeparator } from './menu';
 export { RingSpinner } from './ring-spinner';
 export { TextField } from './text-field';
 export { Tooltip } from './tooltip';
+export { useFocusReturn } from './use-focus-return';

@@ -1,6 +1,7 @@
 import { DropdownMenu as Radix } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
 import styles from './menu.module.css';
+import { isFocusTaken } from './use-focus-return';
 
 interface MenuProps {
   /** The button that opens the menu. */
@@ -21,6 +22,9 @@ export function Menu({ trigger, children, align = 'end', side = 'bottom' }: Menu
           side={side}
           sideOffset={6}
           collisionPadding={8}
+          onCloseAutoFocus={(event) => {
+            if (isFocusTaken()) event.preventDefault();
+          }}
         >
           {children}
         </Radix.Content>

@@ -8,6 +8,7 @@ import {
   useTasks,
 } from '../core';
 import styles from './chat-header.module.css';
+import { focusComposer } from './composer/focus-composer';
 
 /** Which conversation is open, and the way to the others. */
 export function ChatHeader() {
@@ -17,6 +18,10 @@ export function ChatHeader() {
   const running = useRunningTasks();
   const active = tasks.find(({ id }) => id === activeTaskId);
   const others = tasks.filter(({ id }) => id !== activeTaskId);
+  const begin = () => {
+    conversations.createTask();
+    focusComposer();
+  };
   const listed = recentFirst(tasks.filter((task) => task === active || hasContent(task)));
 
   return (
@@ -42,7 +47,7 @@ export function ChatHeader() {
           </MenuItem>
         ))}
       </Menu>
-      <IconButton label="New conversation" onClick={() => conversations.createTask()}>
+      <IconButton label="New conversation" onClick={begin}>
         <SquarePen aria-hidden />
       </IconButton>
     </header>

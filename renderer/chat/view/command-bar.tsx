@@ -2,6 +2,7 @@ import { MessageCircle, Search, Settings, SquarePen } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
 import { type KeyboardEvent, type ReactNode, useId, useState } from 'react';
 import { useUI } from '../../app/ui-state';
+import { useFocusReturn } from '../../ui';
 import { useChat, useTasks } from '../core';
 import { hasContent, recentFirst } from './chat-header';
 import styles from './command-bar.module.css';
@@ -20,6 +21,7 @@ export function CommandBar({ onClose }: { onClose: () => void }) {
   const [query, setQuery] = useState('');
   const [chosen, setChosen] = useState(0);
   const listId = useId();
+  const focusReturn = useFocusReturn();
   const commands = useCommands()
     .filter(({ label }) => label.toLowerCase().includes(query.trim().toLowerCase()))
     .slice(0, MOST_SHOWN);
@@ -44,7 +46,7 @@ export function CommandBar({ onClose }: { onClose: () => void }) {
     <Radix.Root open onOpenChange={onClose}>
       <Radix.Portal>
         <Radix.Overlay className={styles.overlay} />
-        <Radix.Content className={styles.bar} aria-describedby={undefined}>
+        <Radix.Content className={styles.bar} aria-describedby={undefined} {...focusReturn}>
           <Radix.Title className={styles.title}>Commands</Radix.Title>
           <label className={styles.search}>
             <Search aria-hidden />

@@ -1,6 +1,6 @@
 import { Square } from 'lucide-react';
 import { Button } from '../../../ui';
-import { useChat, useConnection, useDraft, useIsWorking } from '../../core';
+import { useActiveTaskId, useChat, useConnection, useDraft, useIsWorking } from '../../core';
 import styles from './composer.module.css';
 import { COMPOSER_INPUT_ID, useFocusWhen } from './focus-composer';
 import { PromptBox } from './prompt-box';
@@ -13,7 +13,7 @@ export function Composer({ isShown }: { isShown: boolean }) {
   const isWorking = useIsWorking();
   const isConnected = useConnection().status === 'connected';
   const isReady = isConnected && !isWorking;
-  useFocusWhen(isShown && isReady, COMPOSER_INPUT_ID);
+  useFocusWhen(isShown && isReady, COMPOSER_INPUT_ID, useActiveTaskId());
 
   return (
     <div className={styles.composer} data-demo-tour="chat-input">

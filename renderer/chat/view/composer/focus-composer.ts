@@ -7,11 +7,15 @@ export function focusComposer(): void {
   focusEnd(COMPOSER_INPUT_ID);
 }
 
-/** Puts the cursor into a field each time it becomes ready, unless the user types elsewhere. */
-export function useFocusWhen(isReady: boolean, inputId: string): void {
+/**
+ * Puts the cursor into a field each time it becomes ready, or is there for something else, unless
+ * the user types elsewhere.
+ */
+export function useFocusWhen(isReady: boolean, inputId: string, subject?: string): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new subject is a reason by itself
   useEffect(() => {
     if (isReady && !isTyping()) focusEnd(inputId);
-  }, [isReady, inputId]);
+  }, [isReady, inputId, subject]);
 }
 
 function focusEnd(inputId: string): void {

@@ -1,6 +1,12 @@
+import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { text } from 'node:stream/consumers';
+import { expect, onTestFinished, test } from 'vitest';
+import { configPath } from './config';
+import { writeJson } from './json-file';
 import { openClient, openGateway } from './test-gateway';
 
 interface Message {
@@ -103,6 +109,33 @@ test('keeps sessions apart, side by side, each with its own queue and memory', a
   expect(heard?.payload?.state).toBe('aborted');
   const roles = historyOf(stateDir, 'chat-a').map(({ role }) => role);
   expect(roles).toEqual(['user', 'assistant', 'user', 'assistant']);
+});
+
+test('a picture that the model refuses does not come up again with the next message', async () => {
+  const { port, stateDir } = await openGateway();
+  const asked: string[] = [];
+  const model = createServer(async (request, response) => {
+    asked.push(await text(request));
+    response.writeHead(400, { 'content-type': 'application/json' }).end('{}');
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void model.close());
+  await once(model, 'listening');
+  const path = configPath(stateDir);
+  const config = JSON.parse(readFileSync(path, 'utf8'));
+  config.models.providers.tindral.baseUrl = `http://127.0.0.1:${(model.address() as AddressInfo).port}`;
+  writeJson(path, config);
+
+  const client = await openClient(port);
+  const attachments = [{ mimeType: 'image/png', content: 'bm8gcGljdHVyZQ==' }];
+  await client.request('chat.send', { message: 'Look', idempotencyKey: 'run-1', attachments });
+  await client.result('run-1');
+  await client.send('run-2', 'And now?');
+  await client.result('run-2');
+  const seen = asked.map((body) => [body.includes('"type":"image"'), body.includes('"Look"')]);
+  expect(seen).toEqual([
+    [true, true],
+    [false, true],
+  ]);
 });
 
 test('runs a cron job on its minute in session main and hands its answer over', async () => {

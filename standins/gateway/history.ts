@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, readFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { MessageParam } from '@anthropic-ai/sdk/resources/messages';
 
@@ -12,13 +12,19 @@ export class History {
 
   append(sessionKey: string, ...messages: MessageParam[]): void {
     mkdirSync(this.directory, { recursive: true });
-    const lines = messages.map((message) => `${JSON.stringify(message)}\n`).join('');
-    appendFileSync(this.path(sessionKey), lines, { mode: 0o600 });
+    appendFileSync(this.path(sessionKey), linesOf(messages), { mode: 0o600 });
   }
 
-  /** The session's latest messages and the new one, as many as the model can take. */
-  load(sessionKey: string, newest: MessageParam): MessageParam[] {
-    return fit([...this.read(sessionKey), newest]);
+  replaceLast(sessionKey: string, message: MessageParam): void {
+    const path = this.path(sessionKey);
+    const messages = [...this.read(sessionKey).slice(0, -1), message];
+    writeFileSync(`${path}.tmp`, linesOf(messages), { mode: 0o600 });
+    renameSync(`${path}.tmp`, path);
+  }
+
+  /** The session's latest messages, as many as the model can take. */
+  load(sessionKey: string): MessageParam[] {
+    return fit(this.read(sessionKey));
   }
 
   private read(sessionKey: string): MessageParam[] {
@@ -41,6 +47,9 @@ export class History {
     return join(this.directory, `${encodeURIComponent(sessionKey).replaceAll('.', '%2E')}.jsonl`);
   }
 }
+
+const linesOf = (messages: MessageParam[]) =>
+  messages.map((message) => `${JSON.stringify(message)}\n`).join('');
 
 /** Keeps the newest messages; what is left begins with words of the user. */
 function fit(messages: MessageParam[]): MessageParam[] {

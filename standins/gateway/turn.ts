@@ -42,12 +42,8 @@ export async function runTurn(turn: Turn, context: TurnContext): Promise<string>
   const { config, sessionKey } = turn;
   const skills = listSkills(config);
   const system = systemPrompt(config.workspace, skills, turn.text);
-  let unsaved = [usersWords(turn)];
-  const messages = history.load(sessionKey, unsaved[0]!);
-  const save = (...more: MessageParam[]) => {
-    history.append(sessionKey, ...unsaved, ...more);
-    unsaved = [];
-  };
+  history.append(sessionKey, usersWords(turn));
+  const messages = history.load(sessionKey);
   const answered: string[] = [];
 
   for (let step = 0; step < MAX_STEPS; step++) {
@@ -56,8 +52,12 @@ export async function runTurn(turn: Turn, context: TurnContext): Promise<string>
     const reply = await callModel(context.stateDir, config, call).catch((error) => {
       text.close();
       // A picture that the model can't read would be refused again with every later message.
-      if (isRefusal(error)) unsaved = unsaved.map(() => usersWords({ ...turn, images: [] }));
-      save(...answerOf(text.whole.trim() ? [{ type: 'text', text: text.whole }] : []));
+      if (step === 0 && turn.images.length > 0 && isRefusal(error))
+        history.replaceLast(sessionKey, usersWords({ ...turn, images: [] }));
+      history.append(
+        sessionKey,
+        ...answerOf(text.whole.trim() ? [{ type: 'text', text: text.whole }] : []),
+      );
       throw error;
     });
     text.flush();
@@ -66,7 +66,7 @@ export async function runTurn(turn: Turn, context: TurnContext): Promise<string>
     const wantsTools = reply.stop_reason === 'tool_use';
     const content = reply.content.flatMap((block) => asParam(block, wantsTools));
     if (!wantsTools) {
-      save(...answerOf(content));
+      history.append(sessionKey, ...answerOf(content));
       return answered.join('\n\n').trim();
     }
     const calls = reply.content.filter((block) => block.type === 'tool_use');
@@ -76,7 +76,7 @@ export async function runTurn(turn: Turn, context: TurnContext): Promise<string>
       { role: 'assistant', content },
       { role: 'user', content: results },
     ];
-    save(...exchange);
+    history.append(sessionKey, ...exchange);
     signal.throwIfAborted();
     messages.push(...exchange);
   }

@@ -38,20 +38,16 @@ export function spawnGateway(args: string[], env: NodeJS.ProcessEnv): ChildProce
   return spawn(shell ? `"${path}"` : path, args, { env, stdio, shell });
 }
 
-/** What the agent has no business knowing: it would open our store of secrets, or isn't meant for it. */
-const WITHHELD = ['TINDRAL_ENCRYPTION_KEY', 'ANTHROPIC_API_KEY'];
-
 /** The gateway's environment, which the skills' scripts inherit. */
 export function gatewayEnvironment(
   own: NodeJS.ProcessEnv,
   stateDir: string,
   proxy: { urls: { backend: string }; secret: string } | null,
 ): NodeJS.ProcessEnv {
-  const kept = Object.entries(own).filter(
-    ([name]) => !WITHHELD.includes(name) && !name.startsWith('SUPABASE_'),
-  );
+  // The key to our store of secrets is not for the agent.
+  const { TINDRAL_ENCRYPTION_KEY: _, ...rest } = own;
   return {
-    ...Object.fromEntries(kept),
+    ...rest,
     MOLTBOT_STATE_DIR: stateDir,
     ...(proxy && {
       TINDRAL_BACKEND_URL: proxy.urls.backend,

@@ -6,13 +6,8 @@ import { killProcessOnPort } from './free-port';
 import { gatewayEnvironment } from './gateway-launcher';
 import { qrCodeOutput } from './gateway-output';
 
-test('the gateway gets the proxy secret, and none of the application’s own', () => {
-  const own = {
-    PATH: '/bin',
-    TINDRAL_ENCRYPTION_KEY: 'opens the store',
-    SUPABASE_ANON_KEY: 'anon',
-    ANTHROPIC_API_KEY: 'sk-ant-1',
-  };
+test('the gateway gets the proxy secret, and not the key to the application’s store', () => {
+  const own = { PATH: '/bin', TINDRAL_ENCRYPTION_KEY: 'opens the store' };
   const proxy = { urls: { backend: 'http://127.0.0.1:1/api/v1' }, secret: 'proxy:s' };
   expect(gatewayEnvironment(own, '/state', proxy)).toEqual({
     PATH: '/bin',

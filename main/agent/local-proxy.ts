@@ -13,6 +13,9 @@ const MAX_BUFFERED_BODY_BYTES = MiB;
 /** Ten attachments of 5 MiB in Base64, with room for the conversation around them. */
 const MAX_MODEL_BODY_BYTES = 96 * MiB;
 
+/** How a client that leaves between two requests, or in the middle of one, shows. */
+const HUNG_UP = new Set<string | undefined>(['ECONNRESET', 'HPE_INVALID_EOF_STATE']);
+
 type LogEntry = (event: string, fields?: Record<string, unknown>) => void;
 export interface ProxyLogger {
   info: LogEntry;
@@ -70,8 +73,7 @@ export async function createAuthProxy(deps: AuthProxyDeps): Promise<AuthProxyHan
     });
   });
   server.on('clientError', (error: NodeJS.ErrnoException, socket) => {
-    // Hung up between two requests, as clients do.
-    if (error.code === 'ECONNRESET') return socket.destroy();
+    if (HUNG_UP.has(error.code)) return socket.destroy();
     logger.warn('server.client_error', { error: error.message });
     if (socket.writable) socket.end('HTTP/1.1 400 Bad Request\r\n\r\n');
     else socket.destroy();

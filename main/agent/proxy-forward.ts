@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
 import type { AuthProxyDeps, ProxyLogger } from './local-proxy';
 import { readRequestBody, respondJson } from './proxy-request';
-import { createUpstream } from './proxy-upstream';
+import { createUpstream, HOP_BY_HOP_HEADERS } from './proxy-upstream';
 
 interface Route {
   /** As the client asked for it; for the log. */
@@ -10,17 +10,6 @@ interface Route {
   url: string;
   limitBytes: number;
 }
-
-const HOP_BY_HOP_RESPONSE_HEADERS = new Set([
-  'connection',
-  'keep-alive',
-  'te',
-  'trailer',
-  'transfer-encoding',
-  'upgrade',
-  'proxy-authorization',
-  'proxy-authenticate',
-]);
 
 /** Passes requests on as the signed-in user, with one repeat when the backend refuses the token. */
 export function createForwarder({
@@ -105,7 +94,7 @@ export function createForwarder({
       clientLeft = !response.writableFinished && !answer.errored;
     });
     const headers = Object.entries(answer.headers).filter(
-      ([name]) => !HOP_BY_HOP_RESPONSE_HEADERS.has(name),
+      ([name]) => !HOP_BY_HOP_HEADERS.has(name),
     );
     response.writeHead(answer.statusCode ?? 502, Object.fromEntries(headers));
     response.flushHeaders();

@@ -4,9 +4,8 @@ import https from 'node:https';
 /** A silence of the backend, not a limit on a whole answer. */
 const UPSTREAM_SOCKET_TIMEOUT_MS = 300_000;
 
-/** Left out on the way to the backend: what belongs to one connection, and what carried our secret. */
-const HOP_BY_HOP_REQUEST_HEADERS = new Set([
-  'host',
+/** They belong to one connection, and go no further in either direction. */
+export const HOP_BY_HOP_HEADERS = new Set([
   'connection',
   'keep-alive',
   'te',
@@ -15,10 +14,9 @@ const HOP_BY_HOP_REQUEST_HEADERS = new Set([
   'upgrade',
   'proxy-authorization',
   'proxy-authenticate',
-  'content-length',
-  'authorization',
-  'x-api-key',
 ]);
+/** Written anew for the backend: two of them carried our secret. */
+const OWN_HEADERS = new Set(['host', 'content-length', 'authorization', 'x-api-key']);
 
 interface Send {
   url: string;
@@ -90,7 +88,7 @@ export function createUpstream() {
 function buildUpstreamHeaders(client: IncomingMessage, body: Buffer, token: string) {
   const headers: Record<string, string | number> = {};
   for (const [name, value] of Object.entries(client.headers)) {
-    if (value === undefined || HOP_BY_HOP_REQUEST_HEADERS.has(name)) continue;
+    if (value === undefined || HOP_BY_HOP_HEADERS.has(name) || OWN_HEADERS.has(name)) continue;
     headers[name] = Array.isArray(value) ? value.join(', ') : value;
   }
   headers['content-length'] = body.length;

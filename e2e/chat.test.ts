@@ -15,11 +15,11 @@ beforeAll(async () => {
 
 async function openChat() {
   await user.page.getByRole('button', { name: 'Chat', exact: true }).click();
-  // The rail opens over the chat while the pointer rests on it.
-  await user.page.mouse.move(400, 300);
 }
 
 const newConversation = () => user.page.getByRole('button', { name: 'New conversation' }).click();
+
+const isReadyToType = () => composer().evaluate((input) => input === document.activeElement);
 
 async function say(text: string) {
   await composer().fill(text);
@@ -76,6 +76,7 @@ test('two conversations work at once, and neither mixes with the other', async (
   await newConversation();
   await watchLongReplyGrow();
   await newConversation();
+  await expect.poll(isReadyToType).toBe(true);
   await say('Hello from elsewhere');
   await replies().getByText('Hello! Here are some things to try').waitFor();
   expect(await sent().allInnerTexts()).toEqual([expect.stringContaining('Hello from elsewhere')]);

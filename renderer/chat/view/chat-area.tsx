@@ -26,7 +26,7 @@ export function ChatArea({ activeItem, greeting }: Props) {
 
   return (
     <>
-      <main className={styles.area} hidden={activeItem !== 'home'}>
+      <main className={styles.area} data-item="home" hidden={activeItem !== 'home'}>
         <div className={styles.dragStrip} />
         {activeItem === 'home' && <ConnectionErrorTooltip />}
         <div className={styles.page}>
@@ -35,7 +35,7 @@ export function ChatArea({ activeItem, greeting }: Props) {
         {hasMessages && <SuggestionPills onSent={() => ui.setActiveSidebarItem('chat')} />}
         {hasMessages && <WorkingStrip />}
       </main>
-      <main className={styles.area} hidden={activeItem !== 'chat'}>
+      <main className={styles.area} data-item="chat" hidden={activeItem !== 'chat'}>
         <ChatHeader />
         {activeItem === 'chat' && <ConnectionErrorTooltip />}
         {hasMessages ? (

@@ -28,10 +28,13 @@ export class EventForwarding {
 
   /** Several features listen to the same client; this one is put on it first. */
   listenTo(client: NodeJS.EventEmitter & { isConnected(): boolean }): void {
-    const { send } = this.deps;
+    const { send, registry } = this.deps;
     client.on('message', (event: AgentMessageEvent) => this.forwardMessage(event));
     client.on('tool-call', (event: ToolCallEvent) => this.forwardToolCall(event));
-    client.on('connected', () => send('agent:status', { connected: true }));
+    client.on('connected', () => {
+      registry.doubtRuns();
+      send('agent:status', { connected: true });
+    });
     client.on('disconnected', () => this.handleDisconnect());
     client.on('error', ({ message }: Error) => {
       if (!client.isConnected()) return;

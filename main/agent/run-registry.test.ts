@@ -43,3 +43,13 @@ test('what is not heard of for long no longer counts as busy', () => {
   vi.advanceTimersByTime(240_000);
   expect(registry.runningTaskIds()).toEqual(['y']);
 });
+
+test('after a lost connection a run that stays silent is over soon', () => {
+  registry.startSweep();
+  registry.bind('ended unheard', 'x');
+  registry.bind('goes on', 'y');
+  registry.doubtRuns();
+  registry.taskOf('goes on');
+  vi.advanceTimersByTime(91_000);
+  expect(registry.runningTaskIds()).toEqual(['y']);
+});

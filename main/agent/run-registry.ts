@@ -1,4 +1,6 @@
 const TASK_RUN_IDLE_MS = 600_000;
+/** The same for a run that may have ended while nobody could hear it. */
+const DOUBTED_RUN_IDLE_MS = 60_000;
 const TASK_RUN_SWEEP_MS = 30_000;
 const PENDING_SEND_TTL_MS = 60_000;
 
@@ -74,6 +76,12 @@ export class RunRegistry {
     return [...this.runs]
       .filter(([runId]) => !runId.startsWith('router-'))
       .map(([runId, { taskId }]) => ({ runId, taskId }));
+  }
+
+  /** The connection to the gateway was away: what doesn't speak up soon has ended meanwhile. */
+  doubtRuns(): void {
+    const latest = Date.now() - TASK_RUN_IDLE_MS + DOUBTED_RUN_IDLE_MS;
+    for (const run of this.runs.values()) run.lastSeenAt = Math.min(run.lastSeenAt, latest);
   }
 
   isBusy(taskId: string): boolean {

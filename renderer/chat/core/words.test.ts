@@ -25,6 +25,7 @@ test.each([
   ['Error 429 from server: internal error', 'Whoa, Slow Down!'],
   ['Context length exceeded after 500 messages', 'Conversation Got Too Long'],
   ['connect ECONNREFUSED', 'Lost Connection'],
+  ['Connection error.', 'Lost Connection'],
   ['Connection failed: Gateway service is not running.', 'Warming Up'],
   ['Failed to send message', 'Oops'],
 ])('"%s" is told as "%s"', (technical, title) => {

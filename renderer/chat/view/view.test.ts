@@ -90,6 +90,11 @@ test.each([
   expect(suggestionsFor(reply(text))[0]?.label).toBe(first);
 });
 
+test('after a failed reply one may try again, whatever its words', () => {
+  const failed: AgentMessage = { ...reply('Tindral hit a bump.'), status: 'error' };
+  expect(suggestionsFor(failed)[0]?.label).toBe('Try again');
+});
+
 describe('what the agent did', () => {
   test('each search and site is told once, and neighbouring steps merge', () => {
     const actions = categorize([

@@ -136,7 +136,8 @@ export class GatewayEvents {
 
   /** Reports a tool the first time that a run uses it with this input. */
   private reportNewToolCall(tool: string, payload: AgentEventPayload): void {
-    const { runId, sessionKey, data: { input, output } = {} } = payload;
+    const { runId, sessionKey, data = {} } = payload;
+    const [input, output] = [data.input ?? data.args, data.output ?? data.result];
     const { tools } = this.runOf(runId);
     const key = `${tool}-${briefJson(input ?? '', 100)}`;
     if (tools.has(key)) return;

@@ -85,7 +85,7 @@ export class LeadTables {
   grow(table: LeadTable, count: number, fillMs = this.fillMs) {
     const before = table.rows.length;
     for (let index = 0; index < count; index++) {
-      const lead = makeLead(table.type, before + index);
+      const lead = makeLead(table.type, before + index, table.description);
       table.rows.push({
         id: randomUUID(),
         readyAt: Date.now() + (fillMs * (index + 1)) / count,

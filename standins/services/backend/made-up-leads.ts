@@ -35,27 +35,32 @@ const INDUSTRIES = ['B2B SaaS', 'Logistics', 'Fintech', 'Cybersecurity', 'Health
 const CITIES = ['Berlin', 'New York', 'London', 'Stockholm', 'Toronto', 'Amsterdam', 'Austin'];
 const TITLES = ['VP Sales', 'Head of RevOps', 'Chief Revenue Officer', 'Director of Growth'];
 
-/** The same number always gives the same lead, and neighbours differ. */
-export function makeLead(type: LeadType, index: number): Lead {
+/** The same number always gives the same lead. They fit the places and trades that a search names. */
+export function makeLead(type: LeadType, index: number, search = ''): Lead {
+  const named = (list: string[]) => {
+    const wanted = list.filter((word) => search.toLowerCase().includes(word.toLowerCase()));
+    return wanted.length > 0 ? wanted : list;
+  };
+  const location = pick(named(CITIES), index);
   const company = companyName(index);
   const domain = `${company.toLowerCase().replace(/\W+/g, '')}.example`;
   if (type !== 'people') {
     return {
       Name: company,
       Website: `https://${domain}`,
-      Industry: pick(INDUSTRIES, index),
+      Industry: pick(named(INDUSTRIES), index),
       Employees: 40 + ((index * 37) % 460),
-      Location: pick(CITIES, index),
+      Location: location,
     };
   }
   const first = pick(FIRST_NAMES, index);
   const last = pick(LAST_NAMES, index + Math.floor(index / 90));
   return {
     Name: `${first} ${last}`,
-    Title: pick(TITLES, index),
+    Title: pick(named(TITLES), index),
     Company: company,
     Website: `https://${domain}`,
-    Location: pick(CITIES, index),
+    Location: location,
     LinkedIn: `https://www.linkedin.com/in/${first}-${last}-${index + 1}-example`.toLowerCase(),
   };
 }

@@ -147,6 +147,16 @@ test('a stop word stops what runs, and is a message otherwise', async () => {
   expect(window.lines()).toEqual(['user: wait', 'interrupted: Waiting for', 'user: stop']);
 });
 
+test('signing out stops every agent at work', async () => {
+  const window = await TestWindow.connected();
+  const first = window.open;
+  await window.chat.send('Go');
+  window.chat.conversations.createTask();
+  await window.chat.send('Go here');
+  await window.chat.signOut();
+  expect(window.main.aborted).toEqual([first, window.open]);
+});
+
 test('a run that could not be stopped goes on in sight', async () => {
   const window = await TestWindow.connected();
   const { chat, main } = window;

@@ -97,7 +97,6 @@ export class JobProgress {
 }
 
 function isUnderWay(job: { status: string } | undefined): boolean {
-  return (
-    Boolean(job?.status) && !/^(completed|completed_no_results|stalled|error.*)$/.test(job!.status)
-  );
+  const status = job?.status;
+  return !!status && status !== 'completed_no_results' && !LEAVES_WHEN.test(status);
 }

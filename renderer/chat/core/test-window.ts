@@ -123,6 +123,8 @@ export class FakeMain {
         this.aborted.push(taskId);
         return answers.abortAgent(taskId);
       },
+      disconnect: async () => {},
+      auth: { logout: async () => ({ success: true }) },
       byok: { getConfig: async () => ({ enabled: false }) },
       user: { getProfile: () => answers.getProfile() },
       onMessage: on('agent:message'),

@@ -76,3 +76,11 @@ test('nothing leads the window to a foreign page', async () => {
   expect(user.page.url()).toBe(before);
   expect(await user.page.evaluate(() => typeof window.api)).toBe('object');
 });
+
+test('it quits also when nobody is left to read what it writes', async () => {
+  const { process: application, exited } = user.application;
+  application.stdout?.destroy();
+  application.stderr?.destroy();
+  await user.quit();
+  await exited;
+});

@@ -79,10 +79,8 @@ export class SessionKeeper {
   /** The session, restored and renewed where needed; nothing when that can't be done now. */
   async getSession(): Promise<Session | null> {
     if (this.session && !isExpired(this.session)) return this.session;
-    const restoring = this.restoring ?? this.startRestore();
-    const session = await within(restoring, NETWORK_LIMIT_MS);
-    if (session === undefined && restoring === this.restoring) this.heldUp = true;
-    return session ?? null;
+    this.restoring ??= this.startRestore();
+    return this.restoring;
   }
 
   /** The token as it is, without waiting or asking anyone. */
@@ -172,12 +170,16 @@ export class SessionKeeper {
     return session;
   }
 
+  /** Starts a restore. Its callers share one wait for it, which may end first. */
   private startRestore(): Promise<Session | null> {
-    const restoring = this.restore().finally(() => {
-      if (this.restoring === restoring) this.restoring = null;
+    const restore = this.restore().finally(() => {
+      if (this.restoring === wait) this.restoring = null;
     });
-    this.restoring = restoring;
-    return restoring;
+    const wait = within(restore, NETWORK_LIMIT_MS).then((session) => {
+      if (session === undefined && this.restoring === wait) this.heldUp = true;
+      return session ?? null;
+    });
+    return wait;
   }
 
   private async restore(): Promise<Session | null> {

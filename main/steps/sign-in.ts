@@ -7,8 +7,8 @@ import { getSupabaseConfig, getTindralApiUrl } from '../backend/environment';
 import { within } from '../shell/time-limit';
 import { createAuthService, getAuthService } from '../sign-in/auth-service';
 
-/** How long start-up waits for the network before it shows the window without its answer. */
-const NETWORK_LIMIT_MS = 10_000;
+/** How long start-up waits for the network before it goes on without its answer. */
+const NETWORK_LIMIT_MS = 3_000;
 
 /** Makes the sign-in service and the backend client, and restores the last sign-in. */
 export async function prepareSignIn(): Promise<void> {
@@ -27,7 +27,7 @@ export async function prepareSignIn(): Promise<void> {
 export async function preparePersonaFiles(): Promise<void> {
   const client = getApiClient();
   const auth = getAuthService();
-  if (!client || !auth?.getAccessToken()) return;
+  if (!client || !auth) return;
   const write = async () => {
     const user = await auth.getUser();
     if (!user) return;
@@ -42,7 +42,8 @@ export async function preparePersonaFiles(): Promise<void> {
   const guarded = write().catch((error) =>
     console.error('[Bootstrap] Failed to initialize bootstrap files:', error),
   );
-  await within(guarded, NETWORK_LIMIT_MS);
+  // While the sign-in itself is still held up, the window comes first.
+  if (auth.getAccessToken()) await within(guarded, NETWORK_LIMIT_MS);
 }
 
 /** A computer that slept wakes with an old token, and the agent with old failures. */

@@ -18,7 +18,7 @@ const COMMON = ['app', 'ui'];
 export function wrongImports() {
   return Object.keys(ALLOWED).flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
-      .filter((name) => /\.tsx?$/.test(name) && !/\.test\.tsx?$/.test(name))
+      .filter((name) => /\.tsx?$/.test(name) && !/(\.test|-fixture)\.tsx?$/.test(name))
       .flatMap((name) => checkFile(join(folder, name))),
   );
 }

@@ -1,9 +1,9 @@
 // Builds everything into dist/: the main process, the preload scripts, the page and the stand-ins.
 // `node scripts/build.mjs [name…]` builds only the named parts.
-import { existsSync } from 'node:fs';
 import { builtinModules } from 'node:module';
 import { dirname, join } from 'node:path';
-import { fileURLToPath, pathToFileURL } from 'node:url';
+import { fileURLToPath } from 'node:url';
+import { build } from 'vite';
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 const path = (/** @type {string} */ relative) => join(root, relative);
@@ -12,7 +12,7 @@ const builtins = [...builtinModules, ...builtinModules.map((name) => `node:${nam
 /** A bundle that Node or Electron's main process runs. */
 function nodeBundle(/** @type {string} */ outDir, /** @type {Record<string, string>} */ input) {
   return {
-    // Bundled CommonJS packages expect `require`, which an ES module doesn't have.
+    // Everything but the platform goes into the bundle: it starts faster from one file.
     ssr: { noExternal: true, external: ['electron'] },
     build: {
       ssr: true,
@@ -69,22 +69,14 @@ const parts = {
   gateway: () => nodeBundle('dist/standins/gateway', { index: 'standins/gateway/main.ts' }),
 };
 
-export async function build(/** @type {string[]} */ names = Object.keys(parts)) {
-  const { build: viteBuild } = await import('vite');
-  await Promise.all(
-    names.map(async (name) => {
-      const part = parts[name];
-      if (!part)
-        throw new Error(`No such part: ${name}. There are ${Object.keys(parts).join(', ')}.`);
-      await viteBuild({ configFile: false, logLevel: 'warn', root, ...(await part()) });
-    }),
-  );
+const names = process.argv.length > 2 ? process.argv.slice(2) : Object.keys(parts);
+const unknown = names.find((name) => !parts[name]);
+if (unknown) {
+  console.error(`No such part: ${unknown}. There are ${Object.keys(parts).join(', ')}.`);
+  process.exit(2);
 }
-
-if (
-  process.argv[1] &&
-  existsSync(process.argv[1]) &&
-  import.meta.url === pathToFileURL(process.argv[1]).href
-) {
-  await build(process.argv.length > 2 ? process.argv.slice(2) : undefined);
-}
+await Promise.all(
+  names.map(async (name) =>
+    build({ configFile: false, logLevel: 'warn', root, ...(await parts[name]?.()) }),
+  ),
+);

@@ -39,8 +39,8 @@ export async function ensureBuilt() {
   );
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   say('Building…');
-  const { build } = await import('./build.mjs');
-  await build();
+  // In a process of its own: the bundler changes its environment, which is not to reach what follows.
+  if ((await runNode(['scripts/build.mjs'])) !== 0) fail('The application could not be built.');
   mkdirSync(path('dist'), { recursive: true });
   writeFileSync(stamp, state);
 }

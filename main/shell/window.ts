@@ -75,7 +75,9 @@ export async function createWindow(onCreated: (window: BrowserWindow) => void): 
   });
 
   onCreated(window);
-  window.loadURL(page.url).catch((error) => console.error('The page failed to load:', error));
+  window.loadURL(page.url).catch((error) => {
+    if (!isQuitting()) console.error('The page failed to load:', error);
+  });
 }
 
 async function openPage(): Promise<{ url: string; close: () => void }> {

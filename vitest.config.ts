@@ -10,6 +10,7 @@ const electronStandIn = fileURLToPath(new URL('./standins/electron/index.ts', im
  */
 export default defineConfig({
   test: {
+    silent: 'passed-only',
     projects: [
       {
         plugins: [react()],

@@ -109,13 +109,24 @@ export async function launchApp({ home, env = {}, application = APPLICATION, arg
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   let log = '';
+  /** @type {number | undefined} */
+  let shownAt;
   for (const stream of [child.stdout, child.stderr]) {
     stream?.on('data', (chunk) => {
       log += chunk;
+      if (log.includes('[Main] Window shown')) shownAt ??= Date.now();
     });
   }
   const exited = ended(child);
-  return { startedAt, gatewayPort, driverPort, process: child, exited, log: () => log };
+  return {
+    startedAt,
+    gatewayPort,
+    driverPort,
+    process: child,
+    exited,
+    log: () => log,
+    shownAt: () => shownAt,
+  };
 }
 
 /**

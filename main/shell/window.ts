@@ -102,6 +102,7 @@ export function sidebarBounds() {
 
 export function showMainWindow(): void {
   mainWindow?.show();
+  console.log('[Main] Window shown');
 }
 
 export function focusMainWindow(): void {

@@ -49,9 +49,11 @@ async function serve(/** @type {string} */ outDir) {
   const { build, preview } = await import('vite');
   const { default: react } = await import('@vitejs/plugin-react');
   const common = { configFile: /** @type {const} */ (false), root: renderer };
+  // Whatever else has run in this process: what is measured is what users get.
+  process.env.NODE_ENV = 'production';
   await build({
     ...common,
-    logLevel: 'warn',
+    logLevel: 'error',
     plugins: [react()],
     build: { outDir, rollupOptions: { input: join(renderer, 'chat/bench.html') } },
   });

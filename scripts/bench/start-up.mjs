@@ -61,7 +61,8 @@ async function firstPaint(options) {
     return performance.timeOrigin + paint.startTime;
   });
   await app.quit();
-  return paintedAt - app.startedAt;
+  // Ours is drawn before it is shown; what counts is the moment at which both are true.
+  return Math.max(paintedAt, app.shownAt() ?? 0) - app.startedAt;
 }
 
 function median(/** @type {number[]} */ values) {

@@ -16,6 +16,19 @@ test.each([
   expect(isDue(parseCron(expression), time, 'Europe/Berlin')).toBe(due);
 });
 
+test.each([
+  ['forward past a set time: it comes right after', '30 2 * * *', '2026-03-29', ['01:00']],
+  ['forward: every other time as always', '0 3 * * *', '2026-03-29', ['01:00']],
+  ['back: a set time comes once', '30 2 * * *', '2026-10-25', ['00:30']],
+  ['back: what comes every hour goes on', '30 * * * *', '2026-10-25', ['00:30', '01:30', '02:30']],
+])('the clock is put %s', (_, expression, day, expected) => {
+  const cron = parseCron(expression);
+  const midnight = Date.parse(`${day}T00:00Z`);
+  const minutes = Array.from({ length: 180 }, (_, index) => new Date(midnight + index * 60_000));
+  const due = minutes.filter((minute) => isDue(cron, minute, 'Europe/Berlin'));
+  expect(due.map((minute) => minute.toISOString().slice(11, 16))).toEqual(expected);
+});
+
 test('Sunday has two numbers', () => {
   const sunday = new Date('2026-03-08T00:00:00Z');
   expect(['0 0 * * 0', '0 0 * * 7'].map((text) => isDue(parseCron(text), sunday, 'UTC'))).toEqual([

@@ -37,26 +37,52 @@ export function parseCron(text: string): CronExpression {
   };
 }
 
-/** Whether the expression falls on the minute that `time` shows on a clock in the time zone. */
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+/**
+ * Whether the expression falls on the minute that `time` shows on a clock in the time zone. What is
+ * set for an hour of the day comes once a day, also when the clock is put forward past it or back.
+ */
 export function isDue(cron: CronExpression, time: Date, timeZone?: string): boolean {
-  const clock = new Intl.DateTimeFormat('en-US', {
+  const clock = clockIn(timeZone);
+  const now = clock(time.getTime());
+  if (cron.hour.any) return fallsOn(cron, now);
+  if (clock(time.getTime() - HOUR) === now) return false;
+  const before = clock(time.getTime() - MINUTE);
+  for (let minute = Math.min(before + MINUTE, now); minute <= now; minute += MINUTE)
+    if (fallsOn(cron, minute)) return true;
+  return false;
+}
+
+/** Tells what a clock shows, as the time at which one in UTC shows the same. */
+function clockIn(timeZone?: string): (time: number) => number {
+  const format = new Intl.DateTimeFormat('en-US', {
     timeZone,
     hourCycle: 'h23',
+    year: 'numeric',
     month: 'numeric',
     day: 'numeric',
-    weekday: 'short',
     hour: 'numeric',
     minute: 'numeric',
   });
-  const now = Object.fromEntries(clock.formatToParts(time).map(({ type, value }) => [type, value]));
-  const onDate = cron.dayOfMonth.values.has(Number(now.day));
-  const onWeekday = cron.dayOfWeek.values.has(DAYS.indexOf(now.weekday!.toLowerCase()));
+  return (time) => {
+    const parts = format.formatToParts(time).map(({ type, value }) => [type, Number(value)]);
+    const { year, month, day, hour, minute } = Object.fromEntries(parts);
+    return Date.UTC(year, month - 1, day, hour, minute);
+  };
+}
+
+function fallsOn(cron: CronExpression, shown: number): boolean {
+  const now = new Date(shown);
+  const onDate = cron.dayOfMonth.values.has(now.getUTCDate());
+  const onWeekday = cron.dayOfWeek.values.has(now.getUTCDay());
   // When both kinds of day are restricted, either will do.
   const either = !cron.dayOfMonth.any && !cron.dayOfWeek.any;
   return (
-    cron.minute.values.has(Number(now.minute)) &&
-    cron.hour.values.has(Number(now.hour)) &&
-    cron.month.values.has(Number(now.month)) &&
+    cron.minute.values.has(now.getUTCMinutes()) &&
+    cron.hour.values.has(now.getUTCHours()) &&
+    cron.month.values.has(now.getUTCMonth() + 1) &&
     (either ? onDate || onWeekday : onDate && onWeekday)
   );
 }

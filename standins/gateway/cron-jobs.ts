@@ -29,10 +29,16 @@ export const cronPatch = z.object({
   payload: payload.optional(),
 });
 
-const storedJob = newCronJob.extend({ id: z.string() });
+const storedJob = newCronJob.extend({
+  id: z.string(),
+  /** The last minute for which the job needs no more attention, since 1970. */
+  settledMinute: z.number().default(0),
+});
 export type CronJob = z.infer<typeof storedJob>;
 
 const MINUTE = 60_000;
+/** A job whose minute passed during a restart or a short sleep still runs, this many minutes later. */
+const CATCH_UP_MINUTES = 5;
 
 /** The scheduled jobs, kept on disk, and the clock that sets them off. */
 export class CronJobs {
@@ -57,13 +63,13 @@ export class CronJobs {
   }
 
   add(job: z.infer<typeof newCronJob>): CronJob {
-    const added = { id: randomUUID(), ...job };
+    const added = { id: randomUUID(), ...job, settledMinute: this.thisMinute() };
     this.save([...this.jobs, added]);
     return added;
   }
 
   update(id: string, patch: z.infer<typeof cronPatch>): CronJob {
-    const updated = { ...this.find(id), ...patch };
+    const updated = { ...this.find(id), ...patch, settledMinute: this.thisMinute() };
     this.save(this.jobs.map((job) => (job.id === id ? updated : job)));
     return updated;
   }
@@ -89,20 +95,41 @@ export class CronJobs {
   }
 
   private waitForNextMinute(): void {
-    const minute = Math.floor(this.now() / MINUTE) + 1;
+    const minute = this.thisMinute() + 1;
     const check = () => {
-      // Timers may come a little early, and after a sleep much too late: then the minute has passed.
+      // Timers may come a little early, and after a sleep much too late.
       const early = minute * MINUTE - this.now();
       if (early > 0) {
         this.timer = setTimeout(check, early);
         return;
       }
       this.waitForNextMinute();
-      if (early <= -MINUTE) return;
-      for (const job of this.list())
-        if (isDue(parseCron(job.schedule.expr), new Date(minute * MINUTE), job.schedule.tz))
-          this.fire(job);
+      this.fireDueJobs(this.thisMinute());
     };
     this.timer = setTimeout(check, minute * MINUTE - this.now());
+  }
+
+  private fireDueJobs(now: number): void {
+    const due = this.list().filter(({ schedule, settledMinute }) => {
+      const cron = parseCron(schedule.expr);
+      // A settled minute to come is one from before the computer's clock was put right.
+      const settled = settledMinute > now ? 0 : settledMinute;
+      for (let minute = now; minute > Math.max(settled, now - CATCH_UP_MINUTES); minute--)
+        if (isDue(cron, new Date(minute * MINUTE), schedule.tz)) return true;
+      return false;
+    });
+    if (due.length === 0) return;
+    // Noted first: a job that brings the gateway down must not do so again after each restart.
+    for (const job of due) job.settledMinute = now;
+    try {
+      this.save(this.jobs);
+    } catch {
+      // A full disk: at worst a restart within minutes runs them again.
+    }
+    for (const job of due) this.fire(job);
+  }
+
+  private thisMinute(): number {
+    return Math.floor(this.now() / MINUTE);
   }
 }

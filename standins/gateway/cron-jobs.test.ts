@@ -1,0 +1,34 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { CronJobs, newCronJob } from './cron-jobs';
+
+test('a job whose minute passed during a restart runs once, and not hours later', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'cron-'));
+  vi.useFakeTimers({ now: new Date('2026-03-06T08:00:00Z') });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    rmSync(folder, { recursive: true });
+  });
+  const fired: string[] = [];
+  const open = () =>
+    new CronJobs(join(folder, 'jobs.json'), Date.now, () => fired.push(new Date().toISOString()));
+  const runAt = (time: string, minutes: number) => {
+    vi.setSystemTime(new Date(`2026-03-${time}Z`));
+    const jobs = open();
+    vi.advanceTimersByTime(minutes * 60_000);
+    jobs.stop();
+  };
+
+  const first = open();
+  const schedule = { kind: 'cron', expr: '30 8 * * *', tz: 'UTC' };
+  const payload = { kind: 'systemEvent', text: 'Look' };
+  first.add(newCronJob.parse({ name: 'Routine', schedule, payload }));
+  first.stop();
+
+  runAt('06T08:30:20', 2);
+  runAt('06T08:33:00', 2);
+  runAt('07T11:00:00', 60);
+  expect(fired).toEqual(['2026-03-06T08:31:00.000Z']);
+});

@@ -55,3 +55,10 @@ test('a text that starts again is read again', () => {
   reader.read('One two three', false);
   expect(reader.read('Clawd stopped.', true).text).toBe('Tindral stopped.');
 });
+
+test('what only began like a signal is still there at the end', () => {
+  const reader = new AgentText('task');
+  const whole = 'See <tindral://tab/meetings> when x <ti or so';
+  for (let length = 1; length < whole.length; length++) reader.read(whole.slice(0, length), false);
+  expect(reader.read(whole, true).text).toBe(whole);
+});

@@ -9,7 +9,7 @@ const TAG = '(?:ti|tin|tind|tindr|tindra|tindral';
 const HALF_SIGNAL_RE = new RegExp(`<{1,2}${TAG}|tindral:[^>\\r\\n]*)$`);
 const UNDECIDED_RE = new RegExp(
   `<{1,2}(?:t?|${TAG}|tindral:\\w*[:\\s]*(?:\\{[^{}]*)?))$` +
-    '|⏳\\s*(?:[A-Z_]*|(?:LINKEDIN|CAMPAIGNS)_PROGRESS:[^\\r\\n]*)$',
+    '|⏳\\s*(?:[A-Z_]*|(?:LINKEDIN|CAMPAIGNS)_PROGRESS:[^\\r\\n]*\\r?)$',
 );
 
 /**
@@ -29,8 +29,9 @@ export class AgentText {
     if (!goesOnFrom(raw, this.settledRaw)) this.startAfresh();
     const end = raw.slice(this.settledRaw.length);
     const signals = this.newSignals(end, isWhole);
-    const text = this.settled + clean(end);
-    this.settle(raw, end, text);
+    const cleanEnd = clean(end);
+    const text = this.settled + cleanEnd.replace(HALF_SIGNAL_RE, '');
+    this.settle(raw, end, this.settled + cleanEnd);
     return { text, signals };
   }
 
@@ -67,7 +68,6 @@ export class AgentText {
 function clean(text: string): string {
   return text
     .replace(SIGNAL_RE, '')
-    .replace(HALF_SIGNAL_RE, '')
     .replace(LINE_RE, '')
     .replace(/(?:\r?\n){3,}/g, '\n\n')
     .replace(OUTSIDE_NAMES_RE, 'Tindral');

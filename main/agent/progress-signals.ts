@@ -14,7 +14,7 @@ export type ProgressSignal = {
  */
 export const SIGNAL_RE =
   /<{1,2}tindral:(lead|enrich|linkedin|campaigns)_progress[:\s]+(\{[^{}]*\})>*(?:\r?\n)?/g;
-export const LINE_RE = /⏳\s*(LINKEDIN|CAMPAIGNS)_PROGRESS:\s*([^\r\n]+)(\r?\n|$)/g;
+export const LINE_RE = /⏳\s*(LINKEDIN|CAMPAIGNS)_PROGRESS:\s*([^\r\n]+)\r?(\n|$)/g;
 
 /** Reads what a match of `SIGNAL_RE` reports; nothing when its JSON is broken. */
 export function readSignal(

@@ -11,6 +11,7 @@ import type { GatewayLink } from './gateway-link';
 import { followGateway, getGatewayToken, isGatewayReady } from './gateway-process';
 import { getByokConfig } from './own-key';
 import { OwnKeyReports } from './own-key-reports';
+import { deliverRoutinePreviews } from './routine-previews';
 import { runRegistry } from './run-registry';
 import { getSkillManifest } from './skill-manifest';
 import { getTindralStateDir } from './state-dir';
@@ -34,6 +35,7 @@ export function registerAgentChannels(): void {
     onUserMessage: (sessionKey, text) => reports.noteQuestion(sessionKey, text),
     onAnswer: (sessionKey, text) => reports.reportAnswer(sessionKey, text),
   });
+  deliverRoutinePreviews(client, safeSend);
   runRegistry.onChange = (runningTaskIds) => safeSend('task:running-state', { runningTaskIds });
   runRegistry.startSweep();
 

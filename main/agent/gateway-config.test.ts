@@ -24,6 +24,7 @@ import {
   writeWhatsAppConfig,
 } from './gateway-config';
 import type { AuthProxyHandle } from './local-proxy';
+import { editJsonFile } from './state-file';
 
 const proxy: AuthProxyHandle = {
   port: 1,
@@ -154,4 +155,16 @@ test('sessions forget their list of skills and nothing else', () => {
   writeJson(file, { a: { skillsSnapshot: ['old'], id: 1 }, version: 2 });
   clearSkillsSnapshot(dir);
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ a: { id: 1 }, version: 2 });
+});
+
+test('what the gateway writes while a file is being changed is kept', () => {
+  const file = join(dir, 'shared.json');
+  writeJson(file, { ours: 1 });
+  let isFirst = true;
+  editJsonFile(file, (content) => {
+    content.ours = 2;
+    if (isFirst) writeJson(file, { ours: 1, theirs: 1 });
+    isFirst = false;
+  });
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ ours: 2, theirs: 1 });
 });

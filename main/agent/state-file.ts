@@ -10,8 +10,9 @@ export function readJsonFile(path: string): JsonObject {
 
 /**
  * Changes a JSON file that the gateway shares with us: `edit` gets its whole content, and the file is
- * written back only when that made a difference. Of a damaged file a copy stays beside it. Returns
- * whether the file was written.
+ * written back only when that made a difference. What the gateway writes meanwhile is not lost: `edit`
+ * then gets the new content. Of a damaged file a copy stays beside it. Returns whether the file was
+ * written.
  */
 export function editJsonFile(
   path: string,
@@ -25,9 +26,14 @@ export function editJsonFile(
   edit(content);
   if (JSON.stringify(content) === before) return false;
 
-  if (text !== undefined && !parsed) keepDamagedCopy(path);
-  writeJsonFile(path, content, options);
-  return true;
+  const mayReplace = () => {
+    if (readText(path) !== text) return false;
+    if (text !== undefined && !parsed) keepDamagedCopy(path);
+    return true;
+  };
+  return (
+    writeJsonFile(path, content, { ...options, mayReplace }) || editJsonFile(path, edit, options)
+  );
 }
 
 /** The object under `key`, put there when anything else is. */

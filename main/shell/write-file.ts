@@ -1,26 +1,37 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
+interface WriteOptions {
+  mode?: number;
+  mayReplace?(): boolean;
+}
+
 /**
  * Replaces a file whole or not at all: the text goes to a temporary file beside it, which then takes
- * its name. Missing folders are made.
+ * its name. Missing folders are made. `mayReplace` has the last word before the file is replaced. Returns
+ * whether it was.
  */
 export function writeFileWhole(
   path: string,
   data: string | Uint8Array,
-  { mode }: { mode?: number } = {},
-): void {
+  { mode, mayReplace = () => true }: WriteOptions = {},
+): boolean {
   mkdirSync(dirname(path), { recursive: true });
   const temporary = `${path}.${process.pid}-${Date.now().toString(36)}.tmp`;
   try {
     writeFileSync(temporary, data, { mode, flush: true });
-    renameSync(temporary, path);
+    if (mayReplace()) {
+      renameSync(temporary, path);
+      return true;
+    }
+    rmSync(temporary);
+    return false;
   } catch (error) {
     rmSync(temporary, { force: true });
     throw error;
   }
 }
 
-export function writeJsonFile(path: string, value: unknown, options?: { mode?: number }): void {
-  writeFileWhole(path, JSON.stringify(value, null, 2), options);
+export function writeJsonFile(path: string, value: unknown, options?: WriteOptions): boolean {
+  return writeFileWhole(path, JSON.stringify(value, null, 2), options);
 }

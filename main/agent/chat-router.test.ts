@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RouterTurn } from '../../bridge/agent';
 import { classifyMessage, toMessages } from './chat-router';
 import { formatSkillCatalog } from './chat-router-prompt';
@@ -27,6 +27,12 @@ test.each([
 test('without an answer the message goes to the agent', async () => {
   const failing = ask(() => Promise.reject(new Error('offline')));
   await expect(failing).resolves.toMatchObject({ needsSkill: true });
+
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const silent = ask(() => new Promise(() => {}));
+  await vi.runAllTimersAsync();
+  await expect(silent).resolves.toMatchObject({ needsSkill: true });
 });
 
 test('the history begins with the user, takes turns, and is cut', () => {

@@ -1,11 +1,16 @@
 import type { RouterTurn } from '../../bridge/agent';
 import { getApiClient, type HaikuCompletionParams } from '../backend/api-client';
+import { within } from '../shell/time-limit';
 import { buildRouterSystemPrompt } from './chat-router-prompt';
 import type { SkillManifestEntry } from './skill-manifest';
 
 const HISTORY_TURNS = 8;
 const MAX_TURN_CHARS = 600;
 const MAX_OUTPUT_TOKENS = 500;
+/** Longer than this the agent need not wait: it can answer anything. */
+const ANSWER_LIMIT_MS = 20_000;
+/** Half an emoji at the cut, which the model API refuses. */
+const HALF_PAIR_RE = /[\ud800-\udbff]$/;
 
 export interface ChatRouteDecision {
   /** Whether the message goes on to the agent. */
@@ -40,15 +45,17 @@ export async function classifyMessage(
     console.warn('[ChatRouter] API client not initialized — skipping classification');
     return { needsSkill: true, elapsedMs: 0 };
   }
-  let answer: string;
+  let answer: string | undefined;
   try {
-    answer = await model.haikuComplete({
+    const completion = model.haikuComplete({
       system: buildRouterSystemPrompt(manifest),
       messages: toMessages(history, text),
       maxTokens: MAX_OUTPUT_TOKENS,
       sessionKey,
       source: 'router',
     });
+    answer = await within(completion, ANSWER_LIMIT_MS);
+    if (answer === undefined) throw new Error('no answer in time');
   } catch (error) {
     console.warn('[ChatRouter] Classification failed:', (error as Error).message);
     return { needsSkill: true, elapsedMs: Date.now() - startedAt };
@@ -74,7 +81,9 @@ function formatHistory(history: RouterTurn[]): RouterTurn[] {
   return history.slice(-HISTORY_TURNS).map(({ role, content }) => ({
     role,
     content:
-      content.length > MAX_TURN_CHARS ? `${content.slice(0, MAX_TURN_CHARS)}…[truncated]` : content,
+      content.length > MAX_TURN_CHARS
+        ? `${content.slice(0, MAX_TURN_CHARS).replace(HALF_PAIR_RE, '')}…[truncated]`
+        : content,
   }));
 }
 

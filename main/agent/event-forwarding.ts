@@ -3,9 +3,8 @@ import type { SafeSend } from '../shell/channels';
 import { debugLog, traceLog } from '../shell/debug-log';
 import { AgentText } from './agent-text';
 import { briefText } from './brief-json';
+import { makeRoom } from './make-room';
 import { isTaskId, type RunRegistry } from './run-registry';
-
-const MAX_ORPHANS_REMEMBERED = 200;
 
 export interface ForwardingDeps {
   registry: RunRegistry;
@@ -72,8 +71,7 @@ export class EventForwarding {
     const taskId = this.deps.registry.resolve(runId, sessionKey);
     if (!taskId && !this.orphans.has(runId)) {
       console.warn('[TaskRuns] Dropping orphan message', { runId, type, sessionKey });
-      const [oldest] = this.orphans;
-      if (oldest && this.orphans.size >= MAX_ORPHANS_REMEMBERED) this.orphans.delete(oldest);
+      makeRoom(this.orphans);
       this.orphans.add(runId);
     }
     return taskId;
@@ -84,7 +82,10 @@ export class EventForwarding {
     if (!content) return '';
     const known = runId ? this.texts.get(runId) : undefined;
     const reader = known ?? new AgentText(sessionKey);
-    if (runId && !known) this.texts.set(runId, reader);
+    if (runId && !known) {
+      makeRoom(this.texts);
+      this.texts.set(runId, reader);
+    }
     const { text, signals } = reader.read(content, type !== 'progress');
     for (const { channel, payload } of signals) this.deps.send(channel, payload);
     return text;
@@ -104,6 +105,7 @@ export class EventForwarding {
   endLostRuns(): void {
     for (const { runId, taskId } of this.deps.registry.gatewayRuns()) {
       this.texts.delete(runId);
+      makeRoom(this.lost);
       this.lost.add(runId);
       const content = 'The agent ended before it had finished';
       this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });

@@ -38,12 +38,20 @@ test.each([
   expect(said().filter(([type]) => type === 'result')).toEqual([['result', result]]);
 });
 
+test('what was on its way when a run ended does not open it again', () => {
+  agent('assistant', { text: 'Half' });
+  chat('aborted');
+  heard = [];
+  agent('assistant', { text: 'Half a' });
+  agent('lifecycle', { phase: 'error', error: 'aborted' });
+  expect(heard).toEqual([]);
+});
+
 test('an error ends a run, unless the gateway tries again', () => {
   agent('lifecycle', { phase: 'error', error: 'overloaded' });
   chat('final');
   expect(said()).toEqual([['error', 'overloaded']]);
 
-  agent('lifecycle', { phase: 'start' });
   agent('assistant', { text: 'Better' });
   chat('final');
   expect(said().at(-1)).toEqual(['result', 'Better']);
@@ -58,7 +66,7 @@ test('a tool call is reported in order, and the same one from its name only once
   expect(heard.map(([name]) => name)).toEqual(['browser-action', 'tool-call', ...again]);
   expect(heard[3]?.[1]).toMatchObject({ tool: 'browser_navigate', input: { url: 'a.com' } });
   heard = [];
-  agent('tool', data);
+  agent('tool', { ...data, args: { url: 'b.com' } });
   expect(heard.map(([name]) => name)).toEqual(again);
 });
 

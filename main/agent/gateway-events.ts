@@ -10,6 +10,7 @@ import type {
   HeartbeatSkippedEvent,
 } from './gateway-frames';
 import { goesOnFrom } from './goes-on-from';
+import { makeRoom } from './make-room';
 
 export interface GatewayEventMap {
   message: AgentMessageEvent;
@@ -75,6 +76,8 @@ export class GatewayEvents {
 
   private handleAgent(payload: AgentEventPayload): void {
     const { runId, data = {} } = payload;
+    // What was still on its way when the run ended would only open it again.
+    if (this.ended.get(runId) === 'result') return;
     const tool = firstText(data.name, data.tool);
     if (tool) this.reportNewToolCall(tool, payload);
     switch (payload.stream) {
@@ -106,6 +109,7 @@ export class GatewayEvents {
   private handleText(payload: AgentEventPayload): void {
     const text = payload.data?.text;
     if (typeof text !== 'string' || !text) return;
+    this.goOn(payload.runId);
     const run = this.runOf(payload.runId);
     if (run.turn && !goesOnFrom(text, run.turn)) {
       run.finished = `${textOf(run).trimEnd()}\n\n`;
@@ -130,8 +134,12 @@ export class GatewayEvents {
 
   private handleStart(runId: string): void {
     this.runs.get(runId)?.tools.clear();
-    // A run that failed may be tried again, say with another model, and then has a result to give.
-    if (this.ended.get(runId) === 'error') this.ended.delete(runId);
+    this.goOn(runId);
+  }
+
+  /** A run that failed may be tried again, say with another model, and then has a result to give. */
+  private goOn(runId: string): void {
+    this.ended.delete(runId);
   }
 
   /** Reports a tool the first time that a run uses it with this input. */
@@ -139,7 +147,8 @@ export class GatewayEvents {
     const { runId, sessionKey, data = {} } = payload;
     const [input, output] = [data.input ?? data.args, data.output ?? data.result];
     const { tools } = this.runOf(runId);
-    const key = `${tool}-${briefJson(input ?? '', 100)}`;
+    // Arguments under "args" come with the tool stream, which reports every call by itself.
+    const key = `${tool}-${briefJson(data.input ?? '', 100)}`;
     if (tools.has(key)) return;
     tools.add(key);
     if (BROWSER_CALL_RE.test(tool)) {
@@ -176,6 +185,7 @@ export class GatewayEvents {
     let run = this.runs.get(runId);
     if (!run) {
       run = { finished: '', turn: '', tools: new Set() };
+      makeRoom(this.runs);
       this.runs.set(runId, run);
     }
     return run;

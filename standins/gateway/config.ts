@@ -42,7 +42,7 @@ const configFile = z.object({
   skills: z
     .object({ load: z.object({ extraDirs: z.array(z.string()).default([]) }).optional() })
     .optional(),
-  env: texts.optional(),
+  env: z.record(z.string(), z.unknown()).optional(),
 });
 
 /** One model that may answer, with everything needed to call it. */
@@ -94,6 +94,11 @@ export function readConfig(stateDir: string): AgentConfig {
     workspace: defaults?.workspace ?? join(stateDir, 'agents', 'main', 'agent'),
     builtInSkillDirs: file.skills?.load?.extraDirs ?? [],
     userSkillsDir: join(stateDir, 'skills'),
-    env: file.env ?? {},
+    // The user may have put other things there, too.
+    env: Object.fromEntries(Object.entries(file.env ?? {}).filter(isText)),
   };
+}
+
+function isText(entry: [string, unknown]): entry is [string, string] {
+  return typeof entry[1] === 'string';
 }

@@ -30,9 +30,11 @@ export class AgentText {
     const end = raw.slice(this.settledRaw.length);
     const signals = this.newSignals(end, isWhole);
     const cleanEnd = clean(end);
-    const text = this.settled + cleanEnd.replace(HALF_SIGNAL_RE, '');
-    this.settle(raw, end, this.settled + cleanEnd);
-    return { text, signals };
+    const text = this.settled + cleanEnd;
+    this.settle(raw, end, text);
+    // What began like a signal and turned out to be none must still be there the next time.
+    const half = HALF_SIGNAL_RE.exec(cleanEnd);
+    return { text: half ? text.slice(0, -half[0].length) : text, signals };
   }
 
   /** What the text newly reports: the last word on each kind of work. */

@@ -11,6 +11,8 @@ import {
 export { checkBackendHealth } from './health';
 export type { HaikuCompletionParams } from './model-completion';
 
+/** Changes of a profile wait for one another, so none may take for ever. */
+const PROFILE_LIMIT_MS = 15_000;
 const SESSION_EXPIRED = 'Session expired - please log in again';
 
 /** What the client needs of the sign-in; the session service fits. */
@@ -26,8 +28,14 @@ export class TindralApiClient {
     private readonly tokenSource: () => TokenSource | null = getAuthService,
   ) {}
 
-  request<T = unknown>(method: string, path: string, body?: unknown): Promise<T> {
+  request<T = unknown>(
+    method: string,
+    path: string,
+    body?: unknown,
+    signal?: AbortSignal,
+  ): Promise<T> {
     return this.send(path, {
+      signal,
       method: method.toUpperCase(),
       headers: { 'Content-Type': 'application/json' },
       ...(body ? { body: JSON.stringify(body) } : {}),
@@ -80,7 +88,7 @@ export class TindralApiClient {
   }
 
   updateUserProfile(fields: Partial<UserProfile>): Promise<unknown> {
-    return this.put('/users/profile', fields);
+    return this.request('PUT', '/users/profile', fields, AbortSignal.timeout(PROFILE_LIMIT_MS));
   }
 
   async sendWelcomeEmail(): Promise<{ success: boolean }> {

@@ -7,6 +7,7 @@ import { DEMO_USER, type Services, startServices } from '../../standins/services
 import { SecretStore } from '../shell/secret-store';
 import { AuthService, type AuthServiceOptions } from './auth-service';
 import { createSessionStore } from './session-store';
+import { readProfile } from './user-profile';
 
 let folder: string;
 let services: Services;
@@ -119,12 +120,31 @@ test('only a refusal by the service ends the sign-in', async () => {
   expect(auth.getAccessToken()).toBe(token);
   expect(isStored()).toBe(true);
   expect(failed).not.toHaveBeenCalled();
+  expect(auth.isUnreachable()).toBe(true);
 
   services.faults.add({ kind: 'refuse-refresh' });
   expect(await auth.ensureFreshToken({ force: true })).toBeNull();
   expect(auth.getAccessToken()).toBeNull();
   expect(isStored()).toBe(false);
   expect(failed).toHaveBeenCalledOnce();
+});
+
+test('a sign-in that can not be renewed any more is told, also when nobody forced it', async () => {
+  const failed = vi.fn();
+  auth.onAuthFailure(failed);
+  await signInWithOldToken();
+  services.faults.add({ kind: 'refuse-refresh' });
+  expect(await auth.ensureFreshToken()).toBeNull();
+  expect(await auth.isAuthenticated()).toBe(false);
+  expect(failed).toHaveBeenCalledOnce();
+});
+
+test('a user whose token could not be renewed is not taken for one without a profile', async () => {
+  // The official client renews earlier than the keeper asks for it.
+  services.faults.tokenLifetimeSeconds = 80;
+  const { user } = await auth.login(email, password);
+  services.faults.add({ kind: 'server-error', path: '/auth/v1/token' });
+  expect(await readProfile(auth, user!.id)).toMatchObject({ notFound: false });
 });
 
 test('a refresh under way at sign-out signs nobody in again', async () => {

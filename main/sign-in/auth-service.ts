@@ -114,10 +114,14 @@ export class AuthService extends SessionKeeper {
     }
   }
 
-  /** Writes the given columns into the signed-in user's row. */
-  async upsertUserProfile(data: Partial<UserProfile>): Promise<Done> {
+  /**
+   * Writes the given columns into the signed-in user's row. What was worked out for one user names
+   * them in `onlyFor`: another may have signed in meanwhile.
+   */
+  async upsertUserProfile(data: Partial<UserProfile>, onlyFor?: string): Promise<Done> {
     const user = await this.getUser();
     if (!user?.id) return { success: false, error: 'Not authenticated' };
+    if (onlyFor && onlyFor !== user.id) return { success: false, error: 'The user has changed' };
     const { error } = await this.supabase
       .from('user_profiles')
       .upsert({ ...data, user_id: user.id }, { onConflict: 'user_id' });

@@ -18,6 +18,8 @@ const PROFILE_LIMIT_MS = 8_000;
 const CANCELLED = { success: false, error: 'Sign-in was cancelled or timed out' } as const;
 
 export function registerSignInChannels(): void {
+  getAuthService()?.onAuthFailure(() => safeSend('auth:state-changed', { authenticated: false }));
+
   handle('auth:login', async (email, password) => {
     const auth = getAuthService();
     if (!auth) return NO_SERVICE;
@@ -69,6 +71,7 @@ export function registerSignInChannels(): void {
   handle('auth:logout', async () => {
     const auth = getAuthService();
     if (!auth) return NO_SERVICE;
+    endWait?.();
     await auth.logout().catch((error) => {
       console.error('Logout error (ignored):', messageOf(error));
     });
@@ -88,6 +91,7 @@ export function registerSignInChannels(): void {
 
 /** Prepares the agent for the user, then tells the page. Neither can fail the sign-in. */
 async function finishSignIn(user: AuthUser, way: string): Promise<SignInResult> {
+  endWait?.();
   keepOwnKeyOnlyFor(user.id);
   await writePersonaFiles(user, way);
   restartGateway().catch((error) => {
@@ -135,9 +139,9 @@ async function isAuthenticated(): Promise<SignInState> {
   if (!auth) return { authenticated: false };
   const authenticated = await auth.isAuthenticated();
   if (authenticated || !auth.isUnreachable()) return { authenticated };
-  endWait ??= auth.onRestored(async (session) => {
+  endWait?.();
+  endWait = auth.onRestored(async (session) => {
     endWait?.();
-    endWait = undefined;
     if (!session) return safeSend('auth:state-changed', { authenticated: false });
     const user = auth.extractUser(session.user);
     if (await writePersonaFiles(user, 'restore')) await restartGateway().catch(() => {});

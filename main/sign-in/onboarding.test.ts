@@ -122,12 +122,36 @@ test("another user's answers stay theirs", async () => {
   expect(readPrefs()).toMatchObject({ name: null, role: 'Founder', userId: ada!.id });
 });
 
+test('first changes that overlap are all kept on this machine', async () => {
+  await signInDemo();
+  await Promise.all([
+    updateOnboardingPrefs({ name: 'Maya' }),
+    updateOnboardingPrefs({ role: 'Founder' }),
+  ]);
+  await storedProfile();
+  expect(readPrefs()).toMatchObject({ name: 'Maya', role: 'Founder' });
+});
+
+test('a change worked out for one user is not written into the profile of the next', async () => {
+  await signInDemo();
+  const { id } = (await auth.getUser())!;
+  await signInNew('ada@example.com');
+  await saveOnboardingData({ name: 'Ada', goals: ['research'] });
+  const before = await storedProfile();
+  expect(await markTabSeen(auth, id, 'geo')).toMatchObject({ success: false });
+  expect(await storedProfile()).toEqual(before);
+});
+
 test('nothing is written over a profile that can not be read', async () => {
   await signInDemo();
   const before = await storedProfile();
   services.faults.add({ kind: 'server-error', path: '/rest/v1/*', count: 1 });
   const saved = await saveOnboardingData({ name: 'Somebody' });
   expect(saved).toMatchObject({ success: false });
+  services.faults.add({ kind: 'server-error', path: '/rest/v1/*', count: 1 });
+  await signInNew('ada@example.com');
+  await expect(updateOnboardingPrefs({ role: 'Founder' })).rejects.toThrow();
+  await signInDemo();
   expect(await storedProfile()).toEqual(before);
 });
 

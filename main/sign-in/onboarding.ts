@@ -20,7 +20,10 @@ export async function saveOnboardingData(payload: OnboardingPayload): Promise<Do
     if (!user?.id) return { success: false, error: 'Not authenticated' };
     userId = user.id;
     const saved = await inTurn(async () =>
-      auth.upsertUserProfile(finishedProfile(await readStoredProfile(auth, user.id), payload)),
+      auth.upsertUserProfile(
+        finishedProfile(await readStoredProfile(auth, user.id), payload),
+        user.id,
+      ),
     );
     if (!saved.success) {
       console.error('[UserIPC] Supabase profile upsert failed:', saved.error);
@@ -70,11 +73,14 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   const auth = getAuthService();
   const api = getApiClient();
   const user = await auth?.getUser();
-  let answers = loadOwnPrefs(user?.id);
-  if (!answers && auth && user) {
-    // The first change on this machine, or after another user's: the profile knows the rest.
-    answers = answersOfProfile(await readStoredProfile(auth, user.id).catch(() => null));
+  let profileAnswers: OnboardingPrefs | undefined;
+  if (!loadOwnPrefs(user?.id) && auth && user) {
+    // The first change on this machine, or after another user's: the profile knows the rest. Without
+    // it the file would say that there is no rest.
+    profileAnswers = answersOfProfile(await readStoredProfile(auth, user.id));
   }
+  // Read only now: another change may have written the file meanwhile.
+  const answers = loadOwnPrefs(user?.id) ?? profileAnswers;
   const given = Object.entries(patch).filter(([, value]) => value !== undefined);
   const prefs = toPrefs({ ...answers, ...Object.fromEntries(given) }, user?.id ?? answers?.userId);
   const path = writePrefs(prefs);

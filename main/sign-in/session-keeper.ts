@@ -58,7 +58,9 @@ export class SessionKeeper {
     return this.tokenRefreshed.add(callback);
   }
 
-  /** Hears that the service refused to renew the sign-in; never of network errors. */
+  /**
+   * Hears that the service refused to renew the sign-in that was in use; never of network errors.
+   */
   onAuthFailure(callback: () => void): () => void {
     return this.authFailed.add(callback);
   }
@@ -71,7 +73,7 @@ export class SessionKeeper {
     return this.restored.add(callback);
   }
 
-  /** Whether a stored sign-in waits for the network. The keeper goes on trying by itself. */
+  /** Whether the network keeps the sign-in from being taken up or renewed. */
   isUnreachable(): boolean {
     return this.heldUp;
   }
@@ -192,6 +194,7 @@ export class SessionKeeper {
     if (reply.error && isRejection(reply.error)) {
       console.error('Session restore auth error:', reply.error.message);
       this.store.clearStoredSession();
+      if (this.session) this.authFailed.tell();
       this.settleRestore(null);
     } else {
       console.error('Failed to restore session (will retry):', reply.error?.message);
@@ -231,10 +234,14 @@ export class SessionKeeper {
     const { session, error } = await renew(client, tokens);
     if (client !== this.supabase) return null;
     if (session) return this.adopt(client, session)?.access_token ?? null;
-    if (error && !isRejection(error)) throw error;
+    if (error && !isRejection(error)) {
+      this.heldUp = true;
+      throw error;
+    }
     if (error) {
       console.error('[AuthService] Forced refresh rejected:', error.message);
       this.session = null;
+      this.heldUp = false;
       this.store.clearStoredSession();
     } else {
       console.error('[AuthService] Forced refresh returned no session');

@@ -29,8 +29,20 @@ export function connect(
     },
     // Never used here, but the client refuses to be made where the runtime has no WebSocket.
     realtime: { transport: WebSocket as never },
-    global: { fetch: fetchWithLimit },
+    global: { fetch: fetchAsUser },
   });
+
+  /**
+   * Without a session (a renewal failed) the client asks the tables with the anonymous key. The
+   * service then finds no rows, as if the user had no profile yet: such requests are refused here.
+   */
+  async function fetchAsUser(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+    const isTable = String(input).startsWith(`${url}/rest/v1/`);
+    const isAnonymous = new Headers(init?.headers).get('authorization') === `Bearer ${anonKey}`;
+    return isTable && isAnonymous
+      ? Response.json({ message: 'Not authenticated' }, { status: 401 })
+      : fetchWithLimit(input, init);
+  }
 }
 
 /** A network that swallows requests must not hold a sign-in for minutes. */

@@ -8,7 +8,7 @@ import { messageOf } from '../shell/message-of';
 import { getAuthService } from './auth-service';
 import { saveOnboardingData, updateOnboardingPrefs } from './onboarding';
 import { loadOwnPrefs } from './onboarding-prefs';
-import { markTabSeen, readProfile } from './user-profile';
+import { inTurn, markTabSeen, readProfile } from './user-profile';
 
 const TABS = ['skills', 'accounts', 'geo', 'meetings', 'routines', 'campaigns'];
 const NO_SERVICE = 'Auth service not initialized';
@@ -35,7 +35,7 @@ export function registerUserChannels(): void {
     answer('updateProfile', async () => {
       const auth = getAuthService();
       if (!auth) throw new Refusal(NO_SERVICE);
-      return auth.upsertUserProfile(changeable(data));
+      return inTurn(() => auth.upsertUserProfile(changeable(data)));
     }),
   );
 

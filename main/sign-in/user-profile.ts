@@ -34,7 +34,7 @@ export function markTabSeen(auth: AuthService, userId: string, tab: string): Pro
   return inTurn(async () => {
     const stored = (await readStoredProfile(auth, userId))?.onboarding_data;
     const tabs_seen = { ...stored?.tabs_seen, [tab]: true };
-    return auth.upsertUserProfile({ onboarding_data: { ...stored, tabs_seen } });
+    return auth.upsertUserProfile({ onboarding_data: { ...stored, tabs_seen } }, userId);
   });
 }
 

@@ -45,6 +45,8 @@ export async function startAuthProxy(): Promise<void> {
       upstreamBaseUrl: getTindralApiUrl(),
       getFreshToken: (options) => auth.ensureFreshToken(options),
       onAuthFailure: () => {
+        // The sign-in service is away, so nobody knows whether the token is really worthless.
+        if (auth.isUnreachable()) return;
         console.warn(
           '[auth-proxy] Auth permanently failed — notifying renderer to re-authenticate',
         );

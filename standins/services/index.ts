@@ -65,7 +65,8 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
     if (path.startsWith('/api/v1/')) {
       return answerBackend(incoming, { userId, store, log, leadFillMs });
     }
-    return userId ? answerTable(store, userId, incoming) : refuseTableToken();
+    const isAnonymous = !userId && (await tokens.isAnonKey(bearer(incoming.request)));
+    return userId || isAnonymous ? answerTable(store, userId, incoming) : refuseTableToken();
   }
 
   const server = createServer(async (request, response) => {

@@ -80,7 +80,7 @@ test('an old or forged token is refused by every family', async () => {
   const [head, claims, signature] = session.access_token.split('.');
   const forged = `${head}.${claims}.${signature!.split('').reverse().join('')}`;
   const headers = { apikey: services.anonKey };
-  for (const token of [session.access_token, forged, services.anonKey]) {
+  for (const token of [session.access_token, forged]) {
     for (const url of [
       `${services.supabaseUrl}/auth/v1/user`,
       `${services.supabaseUrl}/rest/v1/user_profiles`,
@@ -90,6 +90,11 @@ test('an old or forged token is refused by every family', async () => {
       expect([url, reply.status]).toEqual([url, 401]);
     }
   }
+});
+
+test('whoever comes without a user finds the tables empty', async () => {
+  const { data, error } = await newClient().from('user_profiles').select('*');
+  expect([data, error]).toEqual([[], null]);
 });
 
 test('Google sign-in hands its code to the application, for the right verifier only', async () => {

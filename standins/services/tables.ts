@@ -26,14 +26,19 @@ const TABLES: Record<string, { columns: string[]; own: (store: Store, userId: st
     },
   };
 
-/** The sign-in service's tables under /rest/v1: selects with `eq` filters, and the profile upsert. */
-export function answerTable(store: Store, userId: string, incoming: Incoming): Reply {
+/**
+ * The sign-in service's tables under /rest/v1: selects with `eq` filters, and the profile upsert.
+ * Whoever comes without a user finds them empty.
+ */
+export function answerTable(store: Store, userId: string | undefined, incoming: Incoming): Reply {
   const name = incoming.path.slice('/rest/v1/'.length);
   const table = Object.hasOwn(TABLES, name) && TABLES[name];
   if (!table) {
     return refuse(404, 'PGRST205', `Could not find the table 'public.${name}' in the schema cache`);
   }
-  if (incoming.method === 'GET') return select(table.columns, table.own(store, userId), incoming);
+  if (incoming.method === 'GET') {
+    return select(table.columns, userId ? table.own(store, userId) : [], incoming);
+  }
   if (incoming.method === 'POST' && name === 'user_profiles') {
     return upsertProfile(store, userId, incoming);
   }
@@ -66,11 +71,15 @@ function select(columns: string[], rows: Row[], { query, request }: Incoming): R
   );
 }
 
-function upsertProfile(store: Store, userId: string, { body, request }: Incoming): Reply {
+function upsertProfile(
+  store: Store,
+  userId: string | undefined,
+  { body, request }: Incoming,
+): Reply {
   const row = fields(Array.isArray(body) ? body[0] : body);
   const unknown = Object.keys(row).find((column) => !PROFILE_COLUMNS.includes(column));
   if (unknown) return unknownColumn(unknown);
-  if (row.user_id !== userId) {
+  if (!userId || row.user_id !== userId) {
     const message = 'new row violates row-level security policy for table "user_profiles"';
     return refuse(403, '42501', message);
   }

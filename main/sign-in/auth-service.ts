@@ -61,10 +61,10 @@ export class AuthService extends SessionKeeper {
   /** Signs in with Google in the system's browser; nothing when cancelled or timed out. */
   async signInWithGoogle(): Promise<AuthUser | null> {
     const client = this.connect('pkce');
-    return this.google.run(client, async (code) => {
+    return this.google.run(client, async (code, isWanted) => {
       const { data, error } = await client.auth.exchangeCodeForSession(code);
       if (error) console.error('Failed to set session from tokens:', error.message);
-      if (!data.session) return null;
+      if (!data.session || !isWanted()) return null;
       this.begin(client, data.session);
       return this.extractUser(data.session.user);
     });

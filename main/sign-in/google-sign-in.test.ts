@@ -98,6 +98,21 @@ test('an attempt ends with nothing when cancelled, refused or followed by anothe
   expect(await attempt).toBeNull();
 });
 
+test('cancelled while its code is being redeemed, an attempt signs nobody in', async () => {
+  const { auth, opened } = createAuth(true);
+  const user = auth.signInWithGoogle();
+  const page = await consent(await opened);
+  services.faults.add({ kind: 'slow', path: '/auth/v1/token', delayMs: 100 });
+  const exchange = vi.spyOn(globalThis, 'fetch');
+  const posted = post(page, { code: page.searchParams.get('code') });
+  await vi.waitUntil(() => exchange.mock.calls.some(([url]) => String(url).includes('/token?')));
+  exchange.mockRestore();
+  auth.stopOAuthCallback();
+  expect((await posted).status).toBe(502);
+  expect(await user).toBeNull();
+  expect(auth.getAccessToken()).toBeNull();
+});
+
 test('the browser stays closed when the port is taken', async () => {
   const port = Number(new URL(services.supabaseUrl).port);
   const openExternal = vi.fn();

@@ -18,6 +18,7 @@ export interface GoogleSignInOptions {
 /** Sends the user to Google in their own browser and waits for the one-time code. */
 export class GoogleSignIn {
   private server: CallbackServer | null = null;
+  private attempt = 0;
   private link: { end: (result: LinkResult | null) => void } | null = null;
   private readonly useLocalhostRedirect: boolean;
 
@@ -26,17 +27,20 @@ export class GoogleSignIn {
   }
 
   /**
-   * Runs one attempt, which ends an earlier one. `signIn` makes a session of the code; the attempt
-   * ends with its answer, with nothing when cancelled or timed out, or fails.
+   * Runs one attempt, which ends an earlier one. `signIn` makes a session of the code, if the attempt
+   * `isWanted` by then; the attempt ends with its answer, with nothing when cancelled or timed out, or
+   * fails.
    */
   async run<T>(
     client: SupabaseClient,
-    signIn: (code: string) => Promise<T | null>,
+    signIn: (code: string, isWanted: () => boolean) => Promise<T | null>,
   ): Promise<T | null> {
     this.cancel();
+    const { attempt } = this;
+    const signInIfWanted = (code: string) => signIn(code, () => attempt === this.attempt);
     return this.useLocalhostRedirect
-      ? this.overPage(client, signIn)
-      : this.overLink(client, signIn);
+      ? this.overPage(client, signInIfWanted)
+      : this.overLink(client, signInIfWanted);
   }
 
   isPending(): boolean {
@@ -54,6 +58,7 @@ export class GoogleSignIn {
   }
 
   cancel(): void {
+    this.attempt++;
     this.server?.stop();
     this.server = null;
     this.link?.end(null);

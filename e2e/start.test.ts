@@ -5,18 +5,14 @@ const user = withUser();
 beforeAll(() => user.open());
 
 test('the window opens as a sidebar at the right edge of the screen', async () => {
-  const place = await user.page.evaluate(() => ({
-    right: screenX + outerWidth,
-    width: outerWidth,
-    height: outerHeight,
-    screen: { width: screen.availWidth, height: screen.availHeight },
-  }));
-  expect(place).toEqual({
-    right: place.screen.width,
-    width: 600,
-    height: place.screen.height,
-    screen: place.screen,
-  });
+  const place = () =>
+    user.page.evaluate(() => ({
+      isAtEdge: screenX + outerWidth === screen.availWidth,
+      width: outerWidth,
+      isFullHeight: outerHeight === screen.availHeight,
+    }));
+  // The page is there before its window is shown.
+  await expect.poll(place).toEqual({ isAtEdge: true, width: 600, isFullHeight: true });
   expect(await user.page.title()).toBe('Tindral Assistant');
 });
 

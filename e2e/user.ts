@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll } from 'vitest';
-import { newHome, runApp, runServices, servicesEnv } from '../scripts/run-app.mjs';
+import { freePort, newHome, runApp, runServices, servicesEnv } from '../scripts/run-app.mjs';
 
 type App = Awaited<ReturnType<typeof runApp>>;
 type Services = Awaited<ReturnType<typeof runServices>>;
@@ -40,7 +40,8 @@ export class User {
 export function withUser(env: NodeJS.ProcessEnv = {}): User {
   const user = new User();
   beforeAll(async () => {
-    user.services = await runServices({ home: user.home, env });
+    // Its port stays free while the services are away.
+    user.services = await runServices({ home: user.home, port: await freePort(), env });
   });
   afterAll(async () => {
     await user.quit();

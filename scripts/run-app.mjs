@@ -1,6 +1,7 @@
 // Runs the built application as a user would have it, with a home of its own and a browser driver
 // attached: for the tests that look at the whole, and for the benchmark.
 import { spawn } from 'node:child_process';
+import { randomInt } from 'node:crypto';
 import { mkdtempSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -26,15 +27,16 @@ function ended(child) {
     : new Promise((resolve) => child.once('exit', resolve));
 }
 
-/** A port that nothing listens on. */
+/**
+ * A port that nothing listens on, below those that systems hand out to others at random.
+ * @returns {Promise<number>}
+ */
 export function freePort() {
-  return new Promise((resolve, reject) => {
+  const port = randomInt(10_000, 20_000);
+  return new Promise((resolve) => {
     const server = createServer();
-    server.once('error', reject);
-    server.listen(0, '127.0.0.1', () => {
-      const { port } = /** @type {import('node:net').AddressInfo} */ (server.address());
-      server.close(() => resolve(port));
-    });
+    server.once('error', () => resolve(freePort()));
+    server.listen(port, '127.0.0.1', () => server.close(() => resolve(port)));
   });
 }
 

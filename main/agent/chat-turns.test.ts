@@ -69,7 +69,7 @@ test.each([
   let decide = (_: ChatRouteDecision) => {};
   classify.mockReturnValue(new Promise((resolve) => (decide = resolve)));
   const sending = turns.send('Hi', 'x');
-  await vi.waitFor(() => expect(classify).toHaveBeenCalled());
+  await expect.poll(() => classify).toHaveBeenCalled();
   await turns.stop('x');
   decide(decision);
   expect(await sending).toEqual({ success: true });
@@ -81,7 +81,7 @@ test('a stop while the message waits for the gateway frees the conversation at o
   abortAgent.mockRejectedValue(new Error('Not connected'));
   prepareGateway.mockImplementation((_, calledOff) => once(calledOff, 'abort').then(() => {}));
   const sending = turns.send('Hi', 'x');
-  await vi.waitFor(() => expect(prepareGateway).toHaveBeenCalled());
+  await expect.poll(() => prepareGateway).toHaveBeenCalled();
   expect(registry.runningTaskIds()).toEqual(['x']);
   expect(await turns.stop('x')).toEqual({ success: true });
   expect(registry.runningTaskIds()).toEqual([]);

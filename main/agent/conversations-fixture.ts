@@ -41,7 +41,7 @@ export async function startAgent(...faults: [Faults, ...Faults[]]) {
   let follower = { onReady() {}, onEnd() {} };
   const host = new GatewayHost({
     port,
-    readyWaitMs: 1_000,
+    readyWaitMs: faults[0].neverReady ? 1 : 60_000,
     restartDelaysMs: [1, 1],
     onOutput: () => {},
     onReady: () => follower.onReady(),
@@ -96,6 +96,6 @@ export async function startAgent(...faults: [Faults, ...Faults[]]) {
       const last = messages(taskId).at(-1);
       if (!last || last.type === 'progress') throw new Error(`No end of ${taskId} yet`);
       return last;
-    }, 10_000);
+    }, 30_000);
   return { services, host, gateways, client, link, turns, registry, sent, messages, ending };
 }

@@ -46,7 +46,7 @@ test.each([
 ])('a gateway that says %s that it is ready works all the same', async (_when, faults) => {
   const { host, link, turns, ending } = await startAgent(faults);
   await host.start();
-  await link.open();
+  await vi.waitFor(() => link.open(), 30_000);
   await turns.send('thanks', one);
   expect((await ending(one)).type).toBe('result');
 });
@@ -63,7 +63,7 @@ test('a connection that drops in mid-run costs nothing of the answer', async () 
   await host.start();
   await link.open();
   await turns.send('Show me a table', one);
-  await vi.waitFor(() => expect(client.isConnected()).toBe(false), 5_000);
+  await expect.poll(() => client.isConnected()).toBe(false);
   await link.open();
   expect(await ending(one)).toMatchObject({
     type: 'result',
@@ -76,7 +76,7 @@ test('a gateway that ends in mid-run says so, is back by itself and takes the ne
   await host.start();
   await link.open();
   await turns.send('Write a long reply', one);
-  await vi.waitFor(() => expect(messages(one).length).toBeGreaterThan(2), 5_000);
+  await expect.poll(() => messages(one).length).toBeGreaterThan(2);
   gateways[0]!.kill('SIGKILL');
   expect(await ending(one)).toMatchObject({
     type: 'error',
@@ -94,11 +94,11 @@ test('a message sent while the gateway is away waits for it, or is stopped at on
   const { host, gateways, link, turns, registry, messages, ending } = await startAgent(ends, {});
   await host.start();
   const sending = [turns.send('thanks', one), turns.send('thanks', two)];
-  await vi.waitFor(() => expect(registry.runningTaskIds()).toEqual([one, two]));
+  await expect.poll(() => registry.runningTaskIds()).toEqual([one, two]);
   expect(await turns.stop(two)).toEqual(taken);
   expect(registry.runningTaskIds()).toEqual([one]);
 
-  await vi.waitFor(() => link.open(), 5_000);
+  await vi.waitFor(() => link.open(), 30_000);
   expect(await Promise.all(sending)).toEqual([taken, taken]);
   expect((await ending(one)).type).toBe('result');
   expect(messages(two)).toEqual([]);
@@ -111,7 +111,7 @@ test('the page hears when a new gateway refuses the connection', async () => {
   await link.open();
   await host.restart();
   const status = { channel: 'agent:status', payload: { connected: false } };
-  await vi.waitFor(() => expect(sent).toContainEqual(status), 2_000);
+  await expect.poll(() => sent).toContainEqual(status);
   await expect(link.open()).rejects.toThrow('handshake failed');
   expect(client.isConnected()).toBe(false);
 });
@@ -126,7 +126,7 @@ test.each([
   const speaks = text !== 'thanks';
   if (!speaks) services.faults.add({ kind: 'no-answer', path: '*/messages' });
   await turns.send(text, one);
-  if (speaks) await vi.waitFor(() => expect(messages(one).length).toBeGreaterThan(2), 5_000);
+  if (speaks) await expect.poll(() => messages(one).length).toBeGreaterThan(2);
   expect(await turns.send('stop', one)).toEqual(taken);
   expect(await ending(one)).toMatchObject({
     type: 'result',

@@ -96,10 +96,10 @@ test('a socket that drops in mid-run is reported after the grace, then open requ
   const log: string[] = [];
   client.on('disconnected', () => log.push('disconnected'));
   const sending = client.sendMessage('hi').catch(({ message }) => log.push(message));
-  await vi.waitFor(() => expect(gateway.sent('chat.send')).toHaveLength(1));
+  await expect.poll(() => gateway.sent('chat.send')).toHaveLength(1);
 
   gateway.dropSocket();
-  await vi.waitFor(() => expect(client.isConnected()).toBe(false));
+  await expect.poll(() => client.isConnected()).toBe(false);
   expect(log).toEqual([]);
   vi.advanceTimersByTime(3000);
   await sending;
@@ -112,7 +112,7 @@ test('a reconnect within the grace goes unnoticed', async () => {
   const disconnected = vi.fn();
   client.on('disconnected', disconnected);
   gateway.dropSocket();
-  await vi.waitFor(() => expect(client.isConnected()).toBe(false));
+  await expect.poll(() => client.isConnected()).toBe(false);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   await client.connect();
   vi.advanceTimersByTime(5000);
@@ -127,7 +127,7 @@ test('a gateway that no longer answers is hung up on', async () => {
   vi.advanceTimersByTime(9_000);
   expect(client.isConnected()).toBe(true);
   vi.advanceTimersByTime(1_000);
-  await vi.waitFor(() => expect(client.isConnected()).toBe(false));
+  await expect.poll(() => client.isConnected()).toBe(false);
 });
 
 test('with nobody there, connect rejects with the reason', async () => {

@@ -64,7 +64,7 @@ test.each([
   const { host, spawned } = hostOf([script]);
   await expect(host.start()).rejects.toThrow(message);
   expect(host.isReady).toBe(false);
-  await vi.waitFor(() => expect(spawned.filter(isAlive)).toEqual([]));
+  await expect.poll(() => spawned.filter(isAlive)).toEqual([]);
   expect(spawned).toHaveLength(1);
 });
 
@@ -75,14 +75,12 @@ test('comes back after a crash, also when the next start fails, and in the end g
   await once(spawned[0]!, 'exit');
   expect(host.isReady).toBe(false);
 
-  await vi.waitFor(() => expect(host.isReady).toBe(true), 10_000);
+  await expect.poll(() => host.isReady).toBe(true);
   expect(spawned).toHaveLength(3);
 
   const error = vi.spyOn(console, 'error');
   spawned[2]!.kill('SIGKILL');
-  await vi.waitFor(() =>
-    expect(error).toHaveBeenCalledWith(expect.stringContaining('not started again')),
-  );
+  await expect.poll(() => error).toHaveBeenCalledWith(expect.stringContaining('not started again'));
   expect(host.isReady).toBe(false);
 });
 
@@ -99,7 +97,7 @@ test('a restart asked for while the new process starts comes after it', async ()
   const { host, spawned } = hostOf([sayReady]);
   await host.start();
   const first = host.restart();
-  await vi.waitFor(() => expect(spawned).toHaveLength(2));
+  await expect.poll(() => spawned).toHaveLength(2);
   await Promise.all([first, host.restart(), host.restart()]);
   expect(spawned.map(isAlive)).toEqual([false, false, true]);
 });

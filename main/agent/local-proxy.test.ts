@@ -158,9 +158,9 @@ test('an answer streams as it comes, and its break-off reaches the client', asyn
   }
   stream.destroy();
   await expect(reader.read()).rejects.toThrow();
-  await vi.waitFor(() =>
-    expect(silent.warn).toHaveBeenCalledWith('forward.answer_cut_short', expect.anything()),
-  );
+  await expect
+    .poll(() => silent.warn)
+    .toHaveBeenCalledWith('forward.answer_cut_short', expect.anything());
 });
 
 test.each(['before', 'during'])(
@@ -180,9 +180,9 @@ test.each(['before', 'during'])(
     if (when === 'during') await answer;
     client.abort();
     await once(backend, 'close');
-    await vi.waitFor(() =>
-      expect(silent.info).toHaveBeenCalledWith('forward.client_aborted', { path: '/llm' }),
-    );
+    await expect
+      .poll(() => silent.info)
+      .toHaveBeenCalledWith('forward.client_aborted', { path: '/llm' });
     expect([silent.warn.mock.calls, silent.error.mock.calls]).toEqual([[], []]);
   },
 );

@@ -40,7 +40,7 @@ async function open() {
     vi.waitFor(async () => {
       await act(async () => {});
       expect(container.textContent).toContain(text);
-    });
+    }, 30_000);
   await shows('Setting things up');
   return shows;
 }

@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, readdirSync, readlinkSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { ensureDisplay, type VirtualDisplay } from './display';
 
 const folder = mkdtempSync(join(tmpdir(), 'electron-stand-in-'));
@@ -25,7 +25,6 @@ beforeAll(async () => {
 afterAll(() => {
   for (const child of started) child.kill('SIGKILL');
   display?.close();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 10 });
 });
 
 /** Starts the small application beside this file as a user's launch would. */
@@ -42,8 +41,7 @@ function launch(...args: string[]) {
     output += text;
   });
   const ended = new Promise<number | null>((resolve) => child.on('close', resolve));
-  const says = (line: string) =>
-    vi.waitFor(() => expect(output.split('\n')).toContain(line), { timeout: 10_000 });
+  const says = (line: string) => expect.poll(() => output.split('\n')).toContain(line);
   return { child, ended, says, lines: () => output.trim().split('\n') };
 }
 
@@ -66,10 +64,20 @@ test('an application that is killed leaves no browser behind, and starts again',
   const [name] = readdirSync(join(folder, 'config'));
   const owner = readlinkSync(join(folder, 'config', name!, 'chromium', 'SingletonLock'));
   const browser = Number(owner.slice(owner.lastIndexOf('-') + 1));
-  expect(() => process.kill(browser, 0)).not.toThrow();
+  const browserCommand = () => commandLine(browser);
+  expect(browserCommand()).toContain('chromium');
   killed.child.kill('SIGKILL');
   await killed.ended;
   const next = launch();
   await next.says('shown');
-  await vi.waitFor(() => expect(() => process.kill(browser, 0)).toThrow(), { timeout: 5000 });
+  await expect.poll(browserCommand).toBe('');
 });
+
+/** What a process was started with; nothing once it has ended, even if nobody has noticed yet. */
+function commandLine(pid: number): string {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  } catch {
+    return '';
+  }
+}

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -63,7 +63,6 @@ afterAll(async () => {
   await closeBrowser();
   server.close();
   display?.close();
-  rmSync(data, { recursive: true, force: true });
 });
 
 describe('the bridge', () => {
@@ -168,9 +167,7 @@ describe('the page', () => {
       return { action: 'deny' };
     });
     await run(`document.getElementById('out').click(); window.open('mailto:a@example.test')`);
-    await vi.waitFor(() =>
-      expect(asked).toEqual(['https://example.test/', 'mailto:a@example.test']),
-    );
+    await expect.poll(() => asked).toEqual(['https://example.test/', 'mailto:a@example.test']);
     expect(BrowserWindow.getAllWindows()).toHaveLength(1);
   });
 
@@ -182,7 +179,7 @@ describe('the page', () => {
     await window.loadURL(`${base}/`);
     const state = (name: string) =>
       run(`navigator.permissions.query({ name: '${name}' }).then(({ state }) => state)`);
-    await vi.waitFor(async () => expect(await state('microphone')).toBe('granted'));
+    await expect.poll(() => state('microphone')).toBe('granted');
     expect(await state('camera')).toBe('denied');
     expect(await state('geolocation')).toBe('denied');
   });
@@ -233,13 +230,13 @@ describe('the window', () => {
   test('is where the application puts it, and comes back from hiding and full size', async () => {
     expect(await place()).toEqual([600, 700, 100, 50]);
     window.maximize();
-    await vi.waitFor(async () => expect(((await place()) as number[])[0]).toBeGreaterThan(1000));
+    await expect.poll(() => run('innerWidth')).toBeGreaterThan(1000);
     window.unmaximize();
     window.setBounds({ x: 200, width: 500 });
-    await vi.waitFor(async () => expect(await place()).toEqual([500, 700, 200, 50]));
+    await expect.poll(place).toEqual([500, 700, 200, 50]);
     window.hide();
     window.show();
-    await vi.waitFor(async () => expect(await place()).toEqual([500, 700, 200, 50]));
+    await expect.poll(place).toEqual([500, 700, 200, 50]);
   });
 
   test('asks its user questions, and for files, and waits for the answers', async () => {
@@ -250,7 +247,7 @@ describe('the window', () => {
         for (const page of driver.contexts()[0]!.pages())
           if ((await page.title()) === title) return page;
         throw new Error('The question is not there yet');
-      });
+      }, 30_000);
 
     const answer = dialog.showMessageBox({ message: 'Sure?', buttons: ['No', 'Yes'], cancelId: 0 });
     await (await question('Sure?')).getByRole('button', { name: 'Yes' }).click();

@@ -1,0 +1,14 @@
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+/** Gives a run of the tests one place for all temporary files, which goes when the run is over. */
+export default function setup() {
+  const folder = mkdtempSync(join(tmpdir(), 'tindral-tests-'));
+  process.env.TMPDIR = folder;
+  return () =>
+    rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch(() => {
+      console.warn(`${folder} is still in use and stays.`);
+    });
+}

@@ -18,6 +18,8 @@ import styles from './transcript.module.css';
 /** The messages that enter one after the other when a conversation opens. */
 const STAGGERED = 6;
 const STAGGER_MS = 20;
+/** What drawing a message may take. */
+const ONE_MESSAGE_MS = 10;
 
 type ElementRef = RefObject<HTMLElement | null>;
 
@@ -29,16 +31,21 @@ export function Transcript({ children }: { children?: ReactNode }) {
   const latestReplyId = useLatestReplyId();
   const isThinking = useIsThinking();
   const { isAway, toEnd } = useFollowEnd(area, content);
-  const missing = useBackfill(ids.length, area, content);
+  const { missing, unmeasured } = useBackfill(ids.length, area, content);
   const delayOf = useEntrances(ids);
 
   return (
     <div className={styles.frame}>
       <div ref={area} className={styles.area}>
-        <div ref={content} className={styles.column} data-complete={missing === 0 || undefined}>
+        <div ref={content} className={styles.column}>
           {children}
-          {ids.slice(missing).map((id) => (
-            <MessageBlock key={id} id={id} isLatest={id === latestReplyId} delay={delayOf(id)} />
+          {ids.map((id, index) => (
+            // Each has its place from the start: to put one before the others would restyle them all.
+            <div key={id} data-measured={index >= unmeasured || undefined}>
+              {index >= missing && (
+                <MessageBlock id={id} isLatest={id === latestReplyId} delay={delayOf(id)} />
+              )}
+            </div>
           ))}
           {isThinking && <ThinkingBlock />}
         </div>
@@ -61,29 +68,38 @@ export function Transcript({ children }: { children?: ReactNode }) {
 }
 
 /**
- * How many of the oldest messages aren't drawn yet. Those that fill the window come first, the
- * others whenever the page has a moment.
+ * Which of the oldest messages aren't drawn yet. Those that fill the window come first, the others
+ * whenever the page has a moment. What was drawn once has a known size and costs nothing out of
+ * sight.
  */
-function useBackfill(count: number, area: ElementRef, content: ElementRef): number {
-  const [missing, setMissing] = useState(Math.max(0, count - 1));
+function useBackfill(count: number, area: ElementRef, content: ElementRef) {
+  const [{ missing, unmeasured }, setDrawn] = useState({
+    missing: Math.max(0, count - 1),
+    unmeasured: count,
+  });
 
   useLayoutEffect(() => {
-    const isFilled = content.current!.offsetHeight > area.current!.clientHeight;
-    if (missing > 0 && !isFilled) setMissing(missing - 1);
-  }, [missing, area, content]);
+    const { clientHeight } = area.current!;
+    const isFilled = clientHeight === 0 || content.current!.offsetHeight > clientHeight;
+    if (missing > 0 && !isFilled) setDrawn({ missing: missing - 1, unmeasured });
+  }, [missing, unmeasured, area, content]);
 
   useEffect(() => {
-    if (missing === 0) return;
-    const addOne = () => {
+    if (unmeasured === 0) return;
+    const drawMore = (idle: IdleDeadline) => {
       const { scrollHeight, scrollTop } = area.current!;
-      flushSync(() => setMissing(missing - 1));
+      let left = missing;
+      do {
+        left = Math.max(0, left - 1);
+        flushSync(() => setDrawn({ missing: left, unmeasured: missing }));
+      } while (left > 0 && idle.timeRemaining() > ONE_MESSAGE_MS);
       // What is being read stays where it is.
       area.current!.scrollTop = area.current!.scrollHeight - (scrollHeight - scrollTop);
     };
-    const idle = requestIdleCallback(addOne, { timeout: 200 });
+    const idle = requestIdleCallback(drawMore, { timeout: 200 });
     return () => cancelIdleCallback(idle);
-  }, [missing, area]);
-  return missing;
+  }, [missing, unmeasured, area]);
+  return { missing, unmeasured };
 }
 
 /** Messages on the first screen enter one after the other, later ones as they come. */

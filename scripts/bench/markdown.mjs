@@ -19,15 +19,27 @@ export async function benchMarkdown(browser) {
   try {
     await page.goto(`${server.resolvedUrls?.local[0]}chat/bench.html`);
     await page.waitForFunction('window.bench');
-    /** @type {number[]} */
+    /** @type {{ first: number, all: number }[]} */
     const openings = [];
     for (let time = 0; time < 5; time++) openings.push(await page.evaluate('bench.open()'));
     const { frames, touched } = await page.evaluate('bench.stream()');
     return [
       {
         name: 'Open a conversation of 100 long messages, median',
-        value: part(openings, 0.5),
+        value: part(
+          openings.map(({ first }) => first),
+          0.5,
+        ),
         budget: 100,
+        unit: 'ms',
+      },
+      {
+        name: 'Draw the rest of it, median',
+        value: part(
+          openings.map(({ all }) => all),
+          0.5,
+        ),
+        budget: 3000,
         unit: 'ms',
       },
       {

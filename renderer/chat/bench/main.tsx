@@ -35,8 +35,11 @@ createRoot(document.getElementById('root')!).render(
 const nextFrame = () => new Promise(requestAnimationFrame);
 const nextTask = () => new Promise((resolve) => setTimeout(resolve));
 
-/** Milliseconds from choosing a conversation of 100 long messages to its first picture. */
-async function open(): Promise<number> {
+/**
+ * Milliseconds from choosing a conversation of 100 long messages to its first picture, and until
+ * all of it is drawn and the page at rest.
+ */
+async function open(): Promise<{ first: number; all: number }> {
   const { conversations, transcripts } = chat;
   const full = conversations.createTask();
   transcripts.change(full.id, () =>
@@ -56,7 +59,9 @@ async function open(): Promise<number> {
   conversations.switchTask(full.id);
   await nextFrame();
   await nextTask();
-  return performance.now() - start;
+  const first = performance.now() - start;
+  while (document.querySelectorAll('article').length < MESSAGES) await nextFrame();
+  return { first, all: performance.now() - start };
 }
 
 /**

@@ -21,6 +21,8 @@ interface State {
   selectedDatasetId: string | null;
   /** The tab that Skills is to open on. */
   skillsTab: 'scheduled' | null;
+  /** The meeting that Meetings is to open. */
+  pendingMeetingId: string | null;
 }
 
 const START: State = {
@@ -29,6 +31,7 @@ const START: State = {
   accountsSubTab: 'entities',
   selectedDatasetId: null,
   skillsTab: null,
+  pendingMeetingId: null,
 };
 
 const UIContext = createContext<ReturnType<typeof createActions> | null>(null);
@@ -63,6 +66,10 @@ function createActions(set: (changes: Partial<State>) => void) {
         isSettingsOpen: false,
       });
     },
+    openMeeting: (pendingMeetingId: string) =>
+      set({ activeSidebarItem: 'meetings', pendingMeetingId, isSettingsOpen: false }),
+    /** Meetings has opened it. */
+    forgetPendingMeeting: () => set({ pendingMeetingId: null }),
     setAccountsSubTab: (accountsSubTab: State['accountsSubTab']) => set({ accountsSubTab }),
     setSelectedDatasetId: (selectedDatasetId: string | null) => set({ selectedDatasetId }),
     openSettings: () => set({ isSettingsOpen: true }),

@@ -3,6 +3,7 @@ import type { ReactElement } from 'react';
 import styles from './tooltip.module.css';
 
 interface Props {
+  /** Nothing shows without one. */
   text: string;
   side?: 'top' | 'right' | 'bottom' | 'left';
   /** The one element that the tooltip names. */
@@ -14,11 +15,18 @@ export function Tooltip({ text, side = 'bottom', children }: Props) {
     <Radix.Provider delayDuration={500} disableHoverableContent>
       <Radix.Root>
         <Radix.Trigger asChild>{children}</Radix.Trigger>
-        <Radix.Portal>
-          <Radix.Content className={styles.tooltip} side={side} sideOffset={6} collisionPadding={8}>
-            {text}
-          </Radix.Content>
-        </Radix.Portal>
+        {text && (
+          <Radix.Portal>
+            <Radix.Content
+              className={styles.tooltip}
+              side={side}
+              sideOffset={6}
+              collisionPadding={8}
+            >
+              {text}
+            </Radix.Content>
+          </Radix.Portal>
+        )}
       </Radix.Root>
     </Radix.Provider>
   );

@@ -49,7 +49,12 @@ export function getSystemTheme(): 'light' | 'dark' {
 }
 
 export function storeTheme(theme: ThemeChoice) {
-  localStorage.setItem(STORAGE_KEY, theme);
+  try {
+    localStorage.setItem(STORAGE_KEY, theme);
+  } catch (error) {
+    // A full storage is no reason to refuse a theme, let alone the whole page.
+    console.warn('[Theme] The choice could not be kept:', error);
+  }
 }
 
 function storedTheme(): ThemeChoice {

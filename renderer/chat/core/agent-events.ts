@@ -1,7 +1,7 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import { filterExtensionReferences } from './agent-text';
 import type { Conversations } from './conversations';
-import { runMessage, withAgentText, withToolCall } from './run-messages';
+import { MAX_TOOL_CALLS, runMessage, withAgentText, withToolCall } from './run-messages';
 import type { Clock } from './surroundings';
 import { describeToolCall } from './tool-description';
 import type { Transcripts } from './transcripts';
@@ -16,6 +16,7 @@ export class AgentEvents {
   private readonly ended = new Map<string, 'result' | 'error' | 'stopped'>();
   private readonly taskOfRun = new Map<string, string>();
   private readonly recentCalls = new Set<string>();
+  private readonly cappedRuns = new Set<string>();
 
   constructor(
     private readonly conversations: Conversations,
@@ -50,9 +51,10 @@ export class AgentEvents {
     const taskId = sessionKey || this.taskOfRun.get(runId);
     if (!taskId || !this.conversations.find(taskId)) return;
     this.taskOfRun.set(runId, taskId);
-    const text = runMessage(this.transcripts.of(taskId).value, runId)?.content ?? '';
-    const description = describeToolCall(event, text);
+    const message = runMessage(this.transcripts.of(taskId).value, runId);
+    const description = describeToolCall(event, message?.content ?? '');
     if (this.isRepeated(`${runId} ${description}`)) return;
+    if (message?.toolCalls?.length === MAX_TOOL_CALLS) this.noteCap(runId);
     this.write(taskId, (messages) => withToolCall(messages, event, description, this.clock.now()));
     this.onHeard(taskId, false);
   };
@@ -96,8 +98,15 @@ export class AgentEvents {
 
   private end(runId: string, how: 'result' | 'error' | 'stopped'): void {
     this.taskOfRun.delete(runId);
+    this.cappedRuns.delete(runId);
     this.ended.set(runId, how);
     this.clock.after(REMEMBER_ENDED_MS, () => this.ended.delete(runId));
+  }
+
+  private noteCap(runId: string): void {
+    if (this.cappedRuns.has(runId)) return;
+    this.cappedRuns.add(runId);
+    console.log(`[AppContext] Tool call cap reached for runId ${runId}, trimming oldest entries`);
   }
 
   /** The gateway reports many calls twice. */

@@ -89,7 +89,11 @@ export class Chat {
    */
   readonly send = async (text: string): Promise<boolean> => {
     const taskId = this.conversations.activeTaskId.value;
-    if (!taskId || !text.trim()) return false;
+    if (!text.trim()) return false;
+    if (!taskId) {
+      console.warn('[App] handleSendMessage called without activeTaskId — skipping send');
+      return false;
+    }
     if (isStopIntent(text) && this.activity.working.value.has(taskId)) {
       this.transcripts.add(taskId, createUserMessage(text, this.surroundings.clock.now()));
       await this.stop(taskId);

@@ -77,11 +77,24 @@ export class Connection {
       return;
     }
     this.status.set('retrying');
-    console.log(`[Connection] Retry #${failures + 1} in ${Math.round(delay)}ms: ${reason}`);
+    this.logRetry(failures + 1, delay, reason);
     this.cancelRetry = this.clock.after(delay, async () => {
       const failure = await this.attempt();
-      if (failure) this.retryAfter(failures + 1, failure);
+      if (!failure) return;
+      if (this.wasConnected.value) console.error('[AppContext] Reconnect failed:', failure);
+      this.retryAfter(failures + 1, failure);
     });
+  }
+
+  private logRetry(number: number, delay: number, reason: string): void {
+    if (this.wasConnected.value) {
+      console.log(
+        `[AppContext] Unexpected disconnect, reconnect attempt ${number}/${RECONNECT_TRIES}...`,
+      );
+      return;
+    }
+    const what = reason === GATEWAY_DOWN ? 'Gateway not ready' : 'Connect failed';
+    console.log(`[Init] ${what}, retry #${number} in ${Math.round(delay)}ms`);
   }
 
   private delayAfter(failures: number): number | undefined {

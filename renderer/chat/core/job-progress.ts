@@ -42,8 +42,14 @@ export class JobProgress {
       api.onEnrichProgress((report) =>
         this.note('enrich', report, report.enriched === 0 && report.total === 0),
       ),
-      api.onLinkedInProgress((report) => this.note('linkedIn', report, false)),
-      api.onCampaignsProgress((report) => this.note('campaigns', report, false)),
+      api.onLinkedInProgress((report) => {
+        console.log('[AppContext] LinkedIn progress:', report);
+        this.note('linkedIn', report, false);
+      }),
+      api.onCampaignsProgress((report) => {
+        console.log('[AppContext] Campaigns progress:', report);
+        this.note('campaigns', report, false);
+      }),
     ];
     return () => {
       for (const end of ends) end();

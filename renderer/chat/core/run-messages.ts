@@ -1,7 +1,7 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import type { AgentMessage, ChatMessage, ToolCallRecord } from './types';
 
-const MAX_TOOL_CALLS = 100;
+export const MAX_TOOL_CALLS = 100;
 const CALLS_WITH_FULL_OUTPUT = 20;
 const MAX_OLD_OUTPUT_LENGTH = 1_000;
 const MIN_SNAPSHOT_LENGTH = 20;

@@ -6,6 +6,9 @@ type Messages = readonly ChatMessage[];
 const HEARTBEAT = /\[heartbeat check\]|heartbeat[_ ]ok/i;
 const SIGN_OF_LIFE =
   /^(ok|heartbeat|ack|ping|pong|alive|ready)[\s_-]*(ok|done|ready|alive|pong)?$/i;
+/** What a connection says of itself has its own place. */
+const CONNECTION_NOISE =
+  /connection failed|connection error|not connected|gateway token mismatch|unauthorized|only valid as the first request|invalid_request/i;
 /** Failures that reach us as if they were replies. Anything vaguer may well be a reply. */
 const ERROR_AS_REPLY = /^\W*(all models failed|invalid_proxy_secret|missing_authorization)/i;
 
@@ -28,10 +31,11 @@ export function shownMessages(messages: Messages): Messages {
   return result;
 }
 
-/** The agent's signs of life are for the machinery; "ok" in answer to the user is a reply. */
+/** An agent's signs of life are for the machinery; "ok" in answer to the user is a reply. */
 function isNoise(message: ChatMessage, before: ChatMessage | undefined): boolean {
-  if (message.type !== 'agent') return false;
   const { content } = message;
+  if (message.type === 'status') return CONNECTION_NOISE.test(content);
+  if (message.type !== 'agent') return false;
   if (isHeartbeat(message)) return true;
   return before?.type !== 'user' && content.length < 20 && SIGN_OF_LIFE.test(content.trim());
 }

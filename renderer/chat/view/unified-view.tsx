@@ -8,6 +8,7 @@ import { PanelArea } from './panels/panel-area';
 import { SidebarIconRail } from './rail/sidebar-icon-rail';
 import styles from './unified-view.module.css';
 import { useShortcuts } from './use-shortcuts';
+import { useWindowRequests } from './use-window-requests';
 
 /** The main screen: the rail, and beside it the chat or one of the panels. */
 export function UnifiedView() {
@@ -15,6 +16,7 @@ export function UnifiedView() {
   const [greeting] = useState(() => getRandomGreeting());
   const [isCommandBarOpen, setIsCommandBarOpen] = useState(false);
   useShortcuts(() => setIsCommandBarOpen(true));
+  useWindowRequests();
   useHomeAfterDisconnect();
 
   return (

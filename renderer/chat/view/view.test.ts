@@ -90,11 +90,6 @@ test.each([
   expect(suggestionsFor(reply(text))[0]?.label).toBe(first);
 });
 
-test('after a failed reply one may try again, whatever its words', () => {
-  const failed: AgentMessage = { ...reply('Tindral hit a bump.'), status: 'error' };
-  expect(suggestionsFor(failed)[0]?.label).toBe('Try again');
-});
-
 describe('what the agent did', () => {
   test('each search and site is told once, and neighbouring steps merge', () => {
     const actions = categorize([
@@ -108,7 +103,6 @@ describe('what the agent did', () => {
       { tool: 'read', input: { path: '/tmp/leads.csv' } },
       { tool: 'process' },
       { tool: 'accounts-query' },
-      { tool: 'mcp_crm_createContact' },
       { tool: '' },
     ]);
     expect(actions.searches).toEqual([{ query: 'fintech' }]);
@@ -117,8 +111,6 @@ describe('what the agent did', () => {
       'Processing',
       'Reading leads.csv',
       'Processing',
-      'Working with your accounts',
-      'Create Contact',
       'Working...',
     ]);
   });

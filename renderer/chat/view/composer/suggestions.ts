@@ -53,8 +53,5 @@ export function suggestionsFor(last: ChatMessage | undefined): readonly Suggesti
     if (asks('which', 'what would', 'what do you')) return TO_A_CHOICE;
     return TO_A_QUESTION;
   }
-  // Failures in friendly words may hold none of these.
-  const isFailure =
-    last.status === 'error' || (/error|failed|unable to/.test(text) && text.length < 500);
-  return isFailure ? TO_A_FAILURE : TO_GO_ON;
+  return /error|failed|unable to/.test(text) && text.length < 500 ? TO_A_FAILURE : TO_GO_ON;
 }

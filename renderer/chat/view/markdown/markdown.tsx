@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { memo, useId, useState } from 'react';
 import ReactMarkdown from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import type { Data, Plugin } from 'unified';
@@ -81,9 +81,12 @@ function gfmBuiltOnce(): Plugin {
 }
 
 const Block = memo(function Block({ text }: { text: string }) {
+  // Every reply counts its footnotes from 1: each leads to its own.
+  const clobberPrefix = useId();
   return (
     <ReactMarkdown
       remarkPlugins={PLUGINS}
+      remarkRehypeOptions={{ clobberPrefix }}
       components={elements}
       urlTransform={markdownUrlTransform}
     >

@@ -40,7 +40,7 @@ export function mountedPanels(active: SidebarItemId, visited: readonly SidebarIt
 function usePanelHost(): PanelHost {
   const ui = useUI();
   const { send } = useChat();
-  const { skillsTab } = useUIState();
+  const { skillsTab, pendingMeetingId } = useUIState();
   return useMemo(
     () => ({
       close: () => ui.setActiveSidebarItem('home'),
@@ -50,7 +50,9 @@ function usePanelHost(): PanelHost {
         void send(prompt);
       },
       skillsTab,
+      pendingMeetingId,
+      onPendingMeetingConsumed: ui.forgetPendingMeeting,
     }),
-    [ui, send, skillsTab],
+    [ui, send, skillsTab, pendingMeetingId],
   );
 }

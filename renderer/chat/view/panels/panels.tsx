@@ -1,4 +1,4 @@
-import { CalendarDays, Globe, Mic, Rocket, Users, Zap } from 'lucide-react';
+import { FileText, Globe, Mic, Rocket, Users, Zap } from 'lucide-react';
 import type { ComponentType, ReactNode } from 'react';
 import type { SidebarItemId } from '../../../app/ui-state';
 import { ComingPanel } from './coming-panel';
@@ -11,6 +11,8 @@ export interface PanelHost {
   /** Sends a prompt in the open conversation and shows that. */
   sendMessage: (prompt: string) => void;
   skillsTab: 'scheduled' | null;
+  pendingMeetingId: string | null;
+  onPendingMeetingConsumed: () => void;
 }
 
 export interface Panel {
@@ -29,7 +31,7 @@ export const panels: Record<PanelId, Panel> = {
     text: 'The people and companies you work with will gather here.',
   })),
   meetings: panel('kept', ComingPanel, () => ({
-    icon: CalendarDays,
+    icon: FileText,
     title: 'Meetings',
     text: 'Your calendar, recordings and notes will have their place here.',
   })),

@@ -1,5 +1,5 @@
 import {
-  CalendarDays,
+  FileText,
   type LucideIcon,
   MessageCircle,
   Moon,
@@ -9,10 +9,11 @@ import {
   Users,
   Zap,
 } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { tindralLogo } from '../../../app/brand';
 import { useTheme } from '../../../app/theme';
 import { type SidebarItemId, useUI, useUIState } from '../../../app/ui-state';
+import { Tooltip } from '../../../ui';
 import { useConnection } from '../../core';
 import styles from './sidebar-icon-rail.module.css';
 import { railStatus } from './status';
@@ -27,7 +28,7 @@ interface Item {
 
 const topItems: Item[] = [{ id: 'chat', label: 'Chat', icon: MessageCircle }];
 const pipelineItems: Item[] = [
-  { id: 'meetings', label: 'Meetings', icon: CalendarDays, tour: 'sidebar-meetings' },
+  { id: 'meetings', label: 'Meetings', icon: FileText, tour: 'sidebar-meetings' },
   { id: 'accounts', label: 'Accounts', icon: Users, tour: 'sidebar-accounts' },
   { id: 'campaigns', label: 'Campaigns', icon: Rocket },
 ];
@@ -39,11 +40,8 @@ const intelligenceItems: Item[] = [
 export function SidebarIconRail() {
   const ui = useUI();
   const { activeSidebarItem } = useUIState();
-  const { isExpanded, collapse, ...hover } = useHoverExpansion();
-  const open = (id: SidebarItemId) => {
-    collapse();
-    ui.setActiveSidebarItem(id);
-  };
+  const { isExpanded, ...hover } = useHoverExpansion();
+  const open = (id: SidebarItemId) => ui.setActiveSidebarItem(id);
   const openSettings = () => {
     open('home');
     ui.openSettings();
@@ -74,7 +72,7 @@ export function SidebarIconRail() {
           isCurrent={activeSidebarItem === 'home'}
           onClick={() => open('home')}
         >
-          <img src={tindralLogo} alt="" />
+          <img src={tindralLogo} alt="Tindral" />
         </RailButton>
         {items(topItems)}
         <GroupHeader label="PIPELINE" />
@@ -98,40 +96,33 @@ export function SidebarIconRail() {
   );
 }
 
-interface ButtonProps {
-  id: string;
+interface ButtonProps extends ComponentProps<'button'> {
   label: string;
   /** Shown beside the icon, when that isn't the label. */
   caption?: string;
-  tooltip?: string;
   isExpanded: boolean;
   isCurrent?: boolean;
   tour?: string;
-  onClick: () => void;
-  children: ReactNode;
 }
 
 function RailButton({
-  id,
   label,
   caption = label,
-  tooltip = label,
   isExpanded,
   isCurrent,
   tour,
-  onClick,
   children,
+  ...rest
 }: ButtonProps) {
   return (
     <button
       type="button"
-      id={id}
       className={styles.item}
       aria-label={label}
       aria-current={isCurrent ? 'page' : undefined}
-      title={isExpanded ? undefined : tooltip}
+      title={isExpanded ? undefined : label}
       data-demo-tour={tour}
-      onClick={onClick}
+      {...rest}
     >
       <span className={styles.icon}>{children}</span>
       <span className={styles.label}>{caption}</span>
@@ -175,20 +166,22 @@ function StatusButton({
       .quitAndInstall()
       .catch((error) => console.error('[Updater] quit-and-install failed:', error));
   return (
-    <RailButton
-      id="nav-connection-status"
-      label={status.name}
-      caption={status.label}
-      tooltip={status.tooltip}
-      isExpanded={isExpanded}
-      onClick={status.isUpdateReady ? install : onSettingsClick}
-    >
-      {status.percent === undefined ? (
-        <span className={styles.dot} data-tone={status.tone} />
-      ) : (
-        <ProgressRing percent={status.percent} />
-      )}
-    </RailButton>
+    <Tooltip text={isExpanded ? '' : status.tooltip} side="right">
+      <RailButton
+        id="nav-connection-status"
+        label={status.name}
+        caption={status.label}
+        title={undefined}
+        isExpanded={isExpanded}
+        onClick={status.isUpdateReady ? install : onSettingsClick}
+      >
+        {status.percent === undefined ? (
+          <span className={styles.dot} data-tone={status.tone} />
+        ) : (
+          <ProgressRing percent={status.percent} />
+        )}
+      </RailButton>
+    </Tooltip>
   );
 }
 
@@ -209,17 +202,14 @@ function useHoverExpansion() {
   const [isExpanded, setIsExpanded] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
-  const collapse = () => {
-    clearTimeout(timer.current);
-    setIsExpanded(false);
-  };
   return {
     isExpanded,
-    /** Uncovers what was chosen, until the pointer comes anew. */
-    collapse,
     onPointerEnter: () => {
       timer.current = setTimeout(() => setIsExpanded(true), HOVER_MS);
     },
-    onPointerLeave: collapse,
+    onPointerLeave: () => {
+      clearTimeout(timer.current);
+      setIsExpanded(false);
+    },
   };
 }

@@ -40,7 +40,7 @@ export function AgentRow({ message, text, isLatest }: Props) {
           <span className={styles.divider} />
           <Rating messageId={message.id} />
         </div>
-        {!isWriting && text && needsBrowserHelp(text) && <BrowserHelp />}
+        {text && needsBrowserHelp(text) && <BrowserHelp />}
       </div>
     </div>
   );

@@ -1,4 +1,4 @@
-import { getToolDescription, type ToolCallRecord } from '../../core';
+import type { ToolCallRecord } from '../../core';
 import { hostOf } from '../markdown/addresses';
 
 export interface Actions {
@@ -61,10 +61,6 @@ const LABELS: Record<string, string> = {
   tts: 'Generating audio',
   cron: 'Managing schedule',
   canvas: 'Updating display',
-  read_skill: 'Looking up how to do this',
-  'accounts-query': 'Working with your accounts',
-  'leads-query': 'Working on your leads',
-  'enrich-query': 'Enriching your leads',
 };
 
 export function getToolLabel(toolName: string, input: unknown): string {
@@ -82,14 +78,8 @@ export function getToolLabel(toolName: string, input: unknown): string {
     case 'write':
       return `Writing ${file || 'a file'}`;
     default:
-      return Object.hasOwn(LABELS, name) ? LABELS[name]! : describeOther(toolName, input);
+      return Object.hasOwn(LABELS, name) ? LABELS[name]! : 'Working...';
   }
-}
-
-/** Tools that came later than this list still have a name that tells something. */
-function describeOther(toolName: string, input: unknown): string {
-  const description = getToolDescription(toolName.replaceAll('-', '_'), input);
-  return description === 'Processing...' ? 'Working...' : description;
 }
 
 /** A tool's input comes from the agent: only its texts are of use. */

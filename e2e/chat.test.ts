@@ -26,8 +26,14 @@ async function say(text: string) {
   await composer().press('Enter');
 }
 
+const openMenu = () => user.page.getByRole('button', { name: 'Conversations' }).click();
+
 async function openConversation(title: RegExp) {
-  await user.page.getByRole('button', { name: 'Conversations' }).click();
+  await openMenu();
+  await choose(title);
+}
+
+async function choose(title: RegExp) {
   await user.page.getByRole('menuitem', { name: title }).click();
 }
 
@@ -78,10 +84,13 @@ test('two conversations work at once, and neither mixes with the other', async (
   await newConversation();
   await expect.poll(isReadyToType).toBe(true);
   await say('Hello from elsewhere');
+  await openMenu();
   await replies().getByText('Hello! Here are some things to try').waitFor();
   expect(await sent().allInnerTexts()).toEqual([expect.stringContaining('Hello from elsewhere')]);
+  await stopButton().waitFor({ state: 'detached' });
 
-  await openConversation(/long reply/i);
+  // The end of a reply leaves an open menu open.
+  await choose(/long reply/i);
   await stopButton().waitFor();
   await growsBeyond(1500);
   await stop();

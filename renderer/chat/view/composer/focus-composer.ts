@@ -9,12 +9,12 @@ export function focusComposer(): void {
 
 /**
  * Puts the cursor into a field each time it becomes ready, or is there for something else, unless
- * the user types elsewhere.
+ * the user types elsewhere or chooses from a menu, which would close.
  */
 export function useFocusWhen(isReady: boolean, inputId: string, subject?: string): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new subject is a reason by itself
   useEffect(() => {
-    if (isReady && !isTyping()) focusEnd(inputId);
+    if (isReady && !isTyping() && !isMenuOpen()) focusEnd(inputId);
   }, [isReady, inputId, subject]);
 }
 
@@ -33,4 +33,8 @@ export function isTyping(element: Element | null = document.activeElement): bool
     element instanceof HTMLElement &&
     (element.isContentEditable || element.matches('input, textarea, select'))
   );
+}
+
+function isMenuOpen(): boolean {
+  return document.querySelector('[role="menu"][data-state="open"]') !== null;
 }

@@ -47,7 +47,7 @@ async function watchLongReplyGrow() {
 
 async function growsBeyond(length: number) {
   await expect
-    .poll(async () => (await replies().last().innerText()).length)
+    .poll(async () => (await replies().last().textContent())?.length)
     .toBeGreaterThan(length);
 }
 
@@ -68,14 +68,14 @@ test('a reply stopped half-way keeps what was written, and the composer is free 
   const count = await replies().count();
   await watchLongReplyGrow();
   await stop();
-  const text = await replies().last().innerText();
+  const text = await replies().last().textContent();
   await say('Hello again');
   await replies()
     .nth(count + 1)
     .getByText('Hello!')
     .waitFor();
   await stopButton().waitFor({ state: 'detached' });
-  expect(await replies().nth(count).innerText()).toBe(text);
+  expect(await replies().nth(count).textContent()).toBe(text);
 });
 
 test('two conversations work at once, and neither mixes with the other', async () => {
@@ -86,7 +86,7 @@ test('two conversations work at once, and neither mixes with the other', async (
   await say('Hello from elsewhere');
   await openMenu();
   await replies().getByText('Hello! Here are some things to try').waitFor();
-  expect(await sent().allInnerTexts()).toEqual([expect.stringContaining('Hello from elsewhere')]);
+  expect(await sent().allTextContents()).toEqual([expect.stringContaining('Hello from elsewhere')]);
   await stopButton().waitFor({ state: 'detached' });
 
   // The end of a reply leaves an open menu open.
@@ -94,17 +94,17 @@ test('two conversations work at once, and neither mixes with the other', async (
   await stopButton().waitFor();
   await growsBeyond(1500);
   await stop();
-  expect(await sent().allInnerTexts()).toEqual([expect.stringContaining('Write a long reply')]);
+  expect(await sent().allTextContents()).toEqual([expect.stringContaining('Write a long reply')]);
 });
 
 test('after a restart a conversation is as it was', async () => {
-  const before = await replies().allInnerTexts();
+  const before = await replies().allTextContents();
   await user.quit();
   await user.open();
   await openChat();
   await openConversation(/long reply/i);
   await replies().first().waitFor();
-  expect(await replies().allInnerTexts()).toEqual(before);
+  expect(await replies().allTextContents()).toEqual(before);
 });
 
 test('a gateway killed in mid-reply is back by itself', async () => {

@@ -1,4 +1,11 @@
-import { ensureBrowser, ensureBuilt, ensurePackages, findBrowser, say } from './setup.mjs';
+import {
+  ensureBrowser,
+  ensureBuilt,
+  ensurePackages,
+  findBrowser,
+  readArguments,
+  say,
+} from './setup.mjs';
 
 /** @typedef {{ name: string, value: number, unit: string, budget?: number }} Row */
 
@@ -6,11 +13,7 @@ const HELP = `npm run bench   measures what must be fast, beside its budget
 
 The figures of one run belong together: other machines, and this one when busy, give others.`;
 
-if (process.argv.includes('--help')) {
-  console.log(HELP);
-  process.exit(0);
-}
-
+readArguments(HELP, []);
 ensurePackages();
 ensureBrowser();
 await ensureBuilt();

@@ -10,26 +10,24 @@ import { root } from './setup.mjs';
 const dataDir = join(homedir(), '.tindral', 'local-services');
 const runningFile = join(dataDir, 'running.json');
 
-/** Whether the environment or a settings file names the hosted services. */
+/** Whether the environment or a settings file, which is loaded for this, names the hosted services. */
 export function hostedServicesConfigured() {
-  if (process.env.SUPABASE_URL) return true;
   const mode = process.env.NODE_ENV || 'development';
   const file = ['.env.local', `.env.${mode}`, '.env']
     .map((name) => join(root, name))
     .find((name) => existsSync(name));
-  return (
-    file !== undefined && /^\s*(export\s+)?SUPABASE_URL\s*=\s*\S/m.test(readFileSync(file, 'utf8'))
-  );
+  if (file) process.loadEnvFile(file);
+  return Boolean(process.env.SUPABASE_URL);
 }
 
 /**
  * Starts the local services, or finds those of a running application.
  * @param {{ fresh: boolean }} options
- * @returns {Promise<{ addresses: Addresses, stop: () => void }>}
+ * @returns {Promise<{ addresses: Addresses, stop?: () => void }>} `stop` for those that it started
  */
 export async function startLocalServices({ fresh }) {
   const running = await findRunning();
-  if (running) return { addresses: running, stop: () => {} };
+  if (running) return { addresses: running };
 
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const program = join(root, 'dist/standins/services/index.js');
@@ -48,7 +46,9 @@ export async function startLocalServices({ fresh }) {
     child.once('exit', (code) => reject(new Error(`The local services ended with code ${code}`)));
   });
   lines.on('line', (line) => console.log(line));
-  writeFileSync(runningFile, JSON.stringify({ pid: child.pid, addresses }), { mode: 0o600 });
+  writeFileSync(runningFile, JSON.stringify({ starter: process.pid, pid: child.pid, addresses }), {
+    mode: 0o600,
+  });
   return {
     addresses,
     stop: () => {
@@ -58,15 +58,29 @@ export async function startLocalServices({ fresh }) {
   };
 }
 
-/** @returns {Promise<Addresses | undefined>} */
+/**
+ * Finds the services of a running application. Those whose application was killed are ended, since
+ * nobody else would.
+ * @returns {Promise<Addresses | undefined>}
+ */
 async function findRunning() {
   try {
-    const { addresses } = JSON.parse(readFileSync(runningFile, 'utf8'));
+    const { starter, pid, addresses } = JSON.parse(readFileSync(runningFile, 'utf8'));
     const answer = await fetch(`${addresses.apiUrl}/health/`, {
       signal: AbortSignal.timeout(2000),
     });
-    return answer.ok ? addresses : undefined;
+    if (!answer.ok) return undefined;
+    if (isAlive(starter)) return addresses;
+    process.kill(pid, 'SIGKILL');
   } catch {
-    return undefined;
+    // Never started, or ended since.
+  }
+}
+
+function isAlive(/** @type {number} */ pid) {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
   }
 }

@@ -2,7 +2,15 @@
 // display. Plain Node, since it runs before there are any packages.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -13,8 +21,31 @@ export function say(/** @type {string} */ line) {
   console.log(`» ${line}`);
 }
 
+/**
+ * What the command was called with. A wrong argument, or a call for help, ends it here.
+ * @param {string} help
+ * @param {string[]} options those it knows besides --help
+ * @param {{ takesWords?: boolean }} [more]
+ */
+export function readArguments(help, options, { takesWords = false } = {}) {
+  const given = process.argv.slice(2);
+  const isKnown = (/** @type {string} */ word) =>
+    [...options, '--help'].includes(word) || (takesWords && !word.startsWith('-'));
+  const unknown = given.find((word) => !isKnown(word));
+  if (unknown) {
+    console.error(`There is no option ${unknown}.\n\n${help}`);
+    process.exit(2);
+  }
+  if (given.includes('--help')) {
+    console.log(help);
+    process.exit(0);
+  }
+  return given;
+}
+
 /** Installs the locked packages when they are missing or the lock has changed. */
 export function ensurePackages() {
+  checkNode();
   const stamp = path('node_modules', '.installed');
   const lock = hash(readFileSync(path('package-lock.json')));
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
@@ -29,6 +60,15 @@ export function ensurePackages() {
   writeFileSync(stamp, lock);
 }
 
+function checkNode() {
+  const { engines } = JSON.parse(readFileSync(path('package.json'), 'utf8'));
+  const parts = (/** @type {string} */ version) => (version.match(/\d+/g) ?? []).map(Number);
+  const [major = 0, minor = 0] = parts(engines.node);
+  const [ownMajor = 0, ownMinor = 0] = parts(process.versions.node);
+  if (ownMajor > major || (ownMajor === major && ownMinor >= minor)) return;
+  fail(`This needs Node ${major}.${minor} or newer; here is Node ${process.versions.node}.`);
+}
+
 const SOURCES = ['main', 'bridge', 'renderer', 'standins', 'resources', 'scripts/build.mjs'];
 
 /** Builds the application when any of its sources has changed since the last build. */
@@ -39,6 +79,8 @@ export async function ensureBuilt() {
   );
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
   say('Building…');
+  // A build that is broken off must not pass for the one before it.
+  rmSync(stamp, { force: true });
   // In a process of its own: the bundler changes its environment, which is not to reach what follows.
   if ((await runNode(['scripts/build.mjs'])) !== 0) fail('The application could not be built.');
   mkdirSync(path('dist'), { recursive: true });
@@ -74,8 +116,8 @@ const MAC_BROWSER = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrom
 /** @returns {string | undefined} the Chromium that windows are opened with */
 export function findBrowser() {
   return (
-    process.env.TINDRAL_CHROMIUM ??
-    findProgram(...BROWSERS) ??
+    process.env.TINDRAL_CHROMIUM ||
+    findProgram(...BROWSERS) ||
     (existsSync(MAC_BROWSER) ? MAC_BROWSER : undefined)
   );
 }
@@ -86,6 +128,8 @@ export function ensureBrowser() {
   const headless = process.platform === 'linux' && !process.env.DISPLAY;
   if (headless && !findProgram('Xvfb')) missing.push('xvfb');
   if (missing.length > 0) installSystemPackages(missing);
+  // The application looks for it too, in fewer places.
+  process.env.TINDRAL_CHROMIUM = findBrowser() ?? '';
 }
 
 function installSystemPackages(/** @type {string[]} */ names) {

@@ -39,7 +39,9 @@ function electronExecutable() {
   const electron = join(root, 'node_modules/electron');
   const pathFile = join(electron, 'path.txt');
   const failed = join(electron, '.download-failed');
-  if (!existsSync(pathFile) && !existsSync(failed)) {
+  const failedAt = statSync(failed, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+  // A network that was away today may be there tomorrow.
+  if (!existsSync(pathFile) && Date.now() - failedAt > 86_400_000) {
     say('Downloading Electron…');
     const { status } = spawnSync(process.execPath, ['install.js'], {
       cwd: electron,

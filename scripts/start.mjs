@@ -1,4 +1,4 @@
-import { ensureBuilt, ensurePackages, say } from './setup.mjs';
+import { ensureBuilt, ensurePackages, fail, readArguments, say } from './setup.mjs';
 
 const HELP = `npm start [-- options]   builds what has changed and opens the application
 
@@ -12,22 +12,13 @@ Settings (environment or .env file)
   TINDRAL_SHELL=chromium                             open windows with Chromium, not Electron
   TINDRAL_ENABLE_CDP=1                               let a browser driver attach on port 9222`;
 
-const options = process.argv.slice(2);
-const unknown = options.find((option) => !['--fresh', '--log', '--help'].includes(option));
-if (unknown) {
-  console.error(`There is no option ${unknown}.\n\n${HELP}`);
-  process.exit(2);
-}
-if (options.includes('--help')) {
-  console.log(HELP);
-  process.exit(0);
-}
-
+const options = readArguments(HELP, ['--fresh', '--log']);
 ensurePackages();
 await ensureBuilt();
 const { chooseShell, lastLines, launch } = await import('./shell.mjs');
 const { hostedServicesConfigured, startLocalServices } = await import('./local-services.mjs');
 
+const useHosted = hostedServicesConfigured();
 const shell = chooseShell();
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   const { ensureDisplay } = await import('./run-app.mjs');
@@ -37,22 +28,28 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
   );
 }
 const env = { ...process.env };
-/** @type {{ stop: () => void } | undefined} */
-let services;
-if (!hostedServicesConfigured()) {
-  const { addresses, stop } = await startLocalServices({ fresh: options.includes('--fresh') });
-  services = { stop };
+/** @type {(() => void) | undefined} */
+let stopServices;
+if (!useHosted) {
+  const fresh = options.includes('--fresh');
+  const { addresses, stop } = await startLocalServices({ fresh });
+  if (!stop && fresh) fail('The application is open. Quit it first, then begin anew.');
+  stopServices = stop;
   env.SUPABASE_URL = addresses.supabaseUrl;
   env.SUPABASE_ANON_KEY = addresses.anonKey;
   env.TINDRAL_API_URL = addresses.apiUrl;
   env.TINDRAL_WEB_URL = addresses.webUrl;
-  say('Using local services. Sign in with demo@tindral.local and the password tindral-demo.');
+  say(
+    stop
+      ? 'Using local services. Sign in with demo@tindral.local and the password tindral-demo.'
+      : 'The application is open already: its window comes to the front.',
+  );
 }
 
 const showLog = options.includes('--log');
 const application = launch(shell, { env, showLog });
 application.once('exit', (code, signal) => {
-  services?.stop();
+  stopServices?.();
   if (code === 0) process.exit();
   if (!showLog) console.error(lastLines());
   console.error(`The application ended with ${signal ?? `code ${code}`}.`);

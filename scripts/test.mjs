@@ -1,4 +1,12 @@
-import { ensureBrowser, ensureBuilt, ensurePackages, fail, runNode, say } from './setup.mjs';
+import {
+  ensureBrowser,
+  ensureBuilt,
+  ensurePackages,
+  fail,
+  readArguments,
+  runNode,
+  say,
+} from './setup.mjs';
 
 const HELP = `npm test [-- options] [words…]   checks types, style and imports, then runs the tests
 
@@ -6,19 +14,8 @@ const HELP = `npm test [-- options] [words…]   checks types, style and imports
   words       run only test files whose path contains one of them
   --help      show this`;
 
-const given = process.argv.slice(2);
-const words = given.filter((word) => !word.startsWith('--'));
-const unknown = given.find(
-  (word) => word.startsWith('--') && !['--quick', '--help'].includes(word),
-);
-if (unknown) {
-  console.error(`There is no option ${unknown}.\n\n${HELP}`);
-  process.exit(2);
-}
-if (given.includes('--help')) {
-  console.log(HELP);
-  process.exit(0);
-}
+const given = readArguments(HELP, ['--quick'], { takesWords: true });
+const words = given.filter((word) => !word.startsWith('-'));
 
 ensurePackages();
 ensureBrowser();

@@ -1,4 +1,8 @@
 import { execFileSync } from 'node:child_process';
+import { existsSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
+
+/** The state of a listening socket in the kernel's tables. */
+const LISTENING = '0A';
 
 /**
  * Ends whatever listens on a port: a gateway that an earlier run left behind. Programs that merely
@@ -23,10 +27,42 @@ function findListeners(port: number): number[] {
         ? run('netstat', ['-ano', '-p', 'TCP'])
             .filter((line) => line.includes('LISTENING') && line.includes(`:${port} `))
             .map((line) => line.trim().split(/\s+/).at(-1))
-        : run('lsof', ['-nP', '-t', `-iTCP:${port}`, '-sTCP:LISTEN']);
+        : process.platform === 'linux'
+          ? listenersOnLinux(port)
+          : run('lsof', ['-nP', '-t', `-iTCP:${port}`, '-sTCP:LISTEN']);
     return [...new Set(lines.map(Number))].filter((pid) => pid > 0);
   } catch {
     return [];
+  }
+}
+
+/** Asks the kernel itself: few Linux systems come with lsof. */
+function listenersOnLinux(port: number): string[] {
+  const suffix = `:${port.toString(16).toUpperCase().padStart(4, '0')}`;
+  const sockets = ['/proc/net/tcp', '/proc/net/tcp6']
+    .filter((table) => existsSync(table))
+    .flatMap((table) => readFileSync(table, 'utf8').split('\n'))
+    .map((line) => line.trim().split(/\s+/))
+    .filter(([, local, , state]) => local?.endsWith(suffix) && state === LISTENING)
+    .map((columns) => `socket:[${columns[9]}]`);
+  if (sockets.length === 0) return [];
+  return readdirSync('/proc').filter(
+    (pid) => /^\d+$/.test(pid) && openFiles(pid).some((file) => sockets.includes(file)),
+  );
+}
+
+/** None of a process that has ended meanwhile, or that is another user's. */
+function openFiles(pid: string): string[] {
+  const folder = `/proc/${pid}/fd`;
+  const names = attempt(() => readdirSync(folder)) ?? [];
+  return names.flatMap((name) => attempt(() => readlinkSync(`${folder}/${name}`)) ?? []);
+}
+
+function attempt<T>(read: () => T): T | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
   }
 }
 

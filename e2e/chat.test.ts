@@ -97,14 +97,18 @@ test('two conversations work at once, and neither mixes with the other', async (
   expect(await sent().allTextContents()).toEqual([expect.stringContaining('Write a long reply')]);
 });
 
+/** Without the space between blocks, which a reply that was seen growing lays out in its own way. */
+const texts = async () =>
+  (await replies().allTextContents()).map((text) => text.replaceAll(/\s/g, ''));
+
 test('after a restart a conversation is as it was', async () => {
-  const before = await replies().allTextContents();
+  const before = await texts();
   await user.quit();
   await user.open();
   await openChat();
   await openConversation(/long reply/i);
   await replies().first().waitFor();
-  expect(await replies().allTextContents()).toEqual(before);
+  expect(await texts()).toEqual(before);
 });
 
 test('a gateway killed in mid-reply is back by itself', async () => {

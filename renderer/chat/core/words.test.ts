@@ -57,6 +57,11 @@ describe('what the user sees', () => {
   test.each<[string, ChatMessage[], (string | RegExp)[]]>([
     ['their own "ok" and the reply to it', [user('ok'), agent('ok')], ['ok', 'ok']],
     ['no signs of life', [agent('HEARTBEAT_OK'), agent('hi'), agent('ping pong')], ['hi']],
+    [
+      'no complaints of the connection',
+      [{ ...user('Connection failed: socket closed'), type: 'status', statusType: 'error' }],
+      [],
+    ],
     ['a number that looks like an error', [agent('Found 500 companies')], ['Found 500 companies']],
     ['a real error in friendly words', [agent('HTTP 500', { status: 'error' })], [serverError]],
     ['one that came as a reply', [agent('All models failed (2): 500')], [/^Couldn't reach/]],

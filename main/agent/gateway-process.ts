@@ -81,7 +81,7 @@ function launch() {
   console.log('Starting gateway...');
   console.log('Gateway path:', getGatewayPath());
   const stateDir = getTindralStateDir();
-  mkdirSync(stateDir, { recursive: true });
+  mkdirSync(stateDir, { recursive: true, mode: 0o700 });
   writeGatewayFiles(stateDir);
   if (!hasStartedBefore) {
     killProcessOnPort(GATEWAY_PORT);

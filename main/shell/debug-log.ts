@@ -2,10 +2,14 @@ import { appendFileSync, closeSync, constants, fchmodSync, openSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-// Other users can write to the temporary folder: never follow a link they left there, and let only
-// this user read a log that holds what was said in chats.
+// Other users can write to the temporary folder: never follow a link they left there, nor wait for
+// the reader of a pipe, and let only this user read a log that holds what was said in chats.
 const flags =
-  constants.O_APPEND | constants.O_CREAT | constants.O_WRONLY | (constants.O_NOFOLLOW ?? 0);
+  constants.O_APPEND |
+  constants.O_CREAT |
+  constants.O_WRONLY |
+  (constants.O_NOFOLLOW ?? 0) |
+  (constants.O_NONBLOCK ?? 0);
 
 /** Writes one line with its time to the console and to the debug log. Never fails its caller. */
 export function debugLog(message: string): void {

@@ -8,7 +8,7 @@ interface WriteOptions {
 
 /**
  * Replaces a file whole or not at all: the text goes to a temporary file beside it, which then takes
- * its name. Missing folders are made. `mayReplace` has the last word before the file is replaced. Returns
+ * its name. Missing folders are made, for this user only. `mayReplace` has the last word before the file is replaced. Returns
  * whether it was.
  */
 export function writeFileWhole(
@@ -16,7 +16,7 @@ export function writeFileWhole(
   data: string | Uint8Array,
   { mode, mayReplace = () => true }: WriteOptions = {},
 ): boolean {
-  mkdirSync(dirname(path), { recursive: true });
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   const temporary = `${path}.${process.pid}-${Date.now().toString(36)}.tmp`;
   try {
     writeFileSync(temporary, data, { mode, flush: true });

@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -52,6 +54,16 @@ test('health needs no token; an unknown route is a 404 in the envelope', async (
   const unknown = await send('GET', '/nothing/here');
   expect(unknown.status).toBe(404);
   expect(await unknown.json()).toMatchObject({ success: false, error: expect.any(String) });
+});
+
+test('odd addresses are answered, and foreign host names refused', async () => {
+  const { port } = new URL(services.apiUrl);
+  const statusOf = async (path: string, host: string) => {
+    const [answer] = await once(get({ port, path, headers: { host } }), 'response');
+    return answer.resume().statusCode;
+  };
+  expect(await statusOf('//', `127.0.0.1:${port}`)).toBe(404);
+  expect(await statusOf('/api/v1/health/', `evil.example:${port}`)).toBe(403);
 });
 
 test('data survives a restart, and a fresh start forgets it but spares what isn’t ours', async () => {

@@ -27,7 +27,7 @@ export async function readIncoming(
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<Incoming> {
-  const url = new URL(request.url ?? '/', 'http://localhost');
+  const url = new URL(`http://localhost${request.url}`);
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of request) {

@@ -70,6 +70,7 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
   }
 
   const server = createServer(async (request, response) => {
+    if (!isMeantForUs(request)) return void response.writeHead(403).end();
     logWhenDone(request, response, log);
     try {
       const reply = await answer(await readIncoming(request, response));
@@ -106,6 +107,14 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
   };
 }
 
+/**
+ * A web page can give its own host name this machine's address, and would then read every answer: with
+ * the demo account that includes the model's.
+ */
+function isMeantForUs({ headers: { host = '' }, url = '' }: IncomingMessage): boolean {
+  return /^(127\.0\.0\.1|localhost)(:\d+)?$/.test(host) && url.startsWith('/');
+}
+
 function answerFault(fault: Fault, path: string): Reply {
   const error = fault.error ?? 'Refused on request';
   switch (fault.kind) {
@@ -127,7 +136,7 @@ function logWhenDone(
   response: ServerResponse,
   log: (line: string) => void,
 ) {
-  const { pathname, searchParams } = new URL(url, 'http://localhost');
+  const { pathname, searchParams } = new URL(`http://localhost${url}`);
   const grant = searchParams.get('grant_type');
   response.once('close', () => {
     const status = response.writableFinished ? response.statusCode : 'not answered';

@@ -7,6 +7,14 @@ export interface FriendlyError {
 /** The first pattern that a technical text matches decides what the user reads. */
 const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
   [
+    /ENOSPC|no space left/i,
+    {
+      title: 'Disk Full',
+      message: "This computer's disk is full, so Tindral can't work.",
+      suggestion: 'Free some space and try again.',
+    },
+  ],
+  [
     /agent ended before it had finished/i,
     {
       title: 'Interrupted',
@@ -119,7 +127,7 @@ const FALLBACK: FriendlyError = {
 };
 
 export function getFriendlyErrorMessage(technicalError: string): FriendlyError {
-  return ERROR_PATTERNS.find(([pattern]) => pattern.test(technicalError))?.[1] ?? FALLBACK;
+  return findPattern(technicalError)?.[1] ?? FALLBACK;
 }
 
 /** One line for the user in place of a technical text. */
@@ -130,7 +138,13 @@ export function formatFriendlyError(technicalError: string): string {
 
 /** Only for texts known to be errors: "Found 500 companies" looks technical too. */
 export function isTechnicalError(text: string): boolean {
-  return ERROR_PATTERNS.some(([pattern]) => pattern.test(text));
+  return findPattern(text) !== undefined;
+}
+
+/** Only the beginning counts: searching a whole page that a server sent would hold up the window. */
+function findPattern(text: string) {
+  const beginning = text.slice(0, 2_000);
+  return ERROR_PATTERNS.find(([pattern]) => pattern.test(beginning));
 }
 
 const FAILURE_WORDS = /failed|error|couldn't|unable|stuck|not responding|timed out|dropped/;

@@ -80,3 +80,12 @@ test('a full storage gives up what tools answered, in earlier transcripts too', 
   expect(store.loadTaskMessages('1')).toEqual([lean]);
   expect(store.loadTaskMessages('2')).toEqual([lean]);
 });
+
+test.each(['{"half', '{}', 'null', '[null, 5, {}]'])('damaged records %s count as none', (text) => {
+  const storage = new FakeStorage();
+  for (const key of [OLD, 'tindral_tasks_v8_ada', 'tindral_task_msgs_v8_ada_1'])
+    storage.setItem(key, text);
+  const store = new ConversationStorage(storage, 'ada');
+  expect(store.loadTasks()).toEqual([]);
+  expect(store.loadTaskMessages('1')).toEqual([]);
+});

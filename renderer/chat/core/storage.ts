@@ -44,7 +44,7 @@ export class ConversationStorage {
   ) {}
 
   loadTasks(): ConversationTask[] {
-    const tasks = this.read<ConversationTask[]>(this.tasksKey, 'tasks') ?? [];
+    const tasks = this.readList<ConversationTask>(this.tasksKey, 'tasks', 'id');
     const migrated = this.migratePrevious(tasks);
     return migrated ? [migrated, ...tasks] : tasks;
   }
@@ -55,7 +55,7 @@ export class ConversationStorage {
 
   /** No run outlives the page that followed it, so what was unfinished then has ended. */
   loadTaskMessages(taskId: string): readonly ChatMessage[] {
-    const stored = this.read<ChatMessage[]>(this.messagesKey(taskId), 'task messages') ?? [];
+    const stored = this.readList<ChatMessage>(this.messagesKey(taskId), 'task messages', 'content');
     return endUnfinished(stored.map(revive));
   }
 
@@ -79,8 +79,8 @@ export class ConversationStorage {
    */
   private migratePrevious(tasks: ConversationTask[]): ConversationTask | undefined {
     const key = `tindral_messages_${PREV_STORAGE_VERSION}_${this.userId}`;
-    const messages = this.read<ChatMessage[]>(key, 'tasks')?.map(revive);
-    if (!messages?.length) return undefined;
+    const messages = this.readList<ChatMessage>(key, 'tasks', 'content').map(revive);
+    if (!messages.length) return undefined;
     const now = new Date().toISOString();
     const task: ConversationTask = {
       id: crypto.randomUUID(),
@@ -101,13 +101,15 @@ export class ConversationStorage {
     return task;
   }
 
-  private read<T>(key: string, what: string): T | undefined {
+  /** What is damaged in a list is left out: one odd entry must not keep the window from opening. */
+  private readList<T>(key: string, what: string, text: keyof T): T[] {
     try {
-      const text = this.storage.getItem(key);
-      return text === null ? undefined : JSON.parse(text);
+      const value: unknown = JSON.parse(this.storage.getItem(key) ?? '[]');
+      if (!Array.isArray(value)) throw new Error('Not a list');
+      return value.filter((entry) => typeof entry?.[text] === 'string');
     } catch (error) {
       console.error(`[Persistence] Failed to load ${what}:`, error);
-      return undefined;
+      return [];
     }
   }
 

@@ -100,3 +100,12 @@ test('code without a language keeps its lines, and references reach across block
     'href="https://example.com/list"',
   );
 });
+
+test.each([
+  ['quotes', '>'.repeat(4_000)],
+  ['lists', '- '.repeat(3_000)],
+  ['emphasis', '**'.repeat(3_000)],
+  ['columns', `|a|\n${'|-'.repeat(2_000)}|\n`],
+])('endless %s are drawn as they were written', (_, tangle) => {
+  expect(html(`${tangle}and so on`)).toMatch(/<p class="[^"]*plain/);
+});

@@ -6,6 +6,7 @@ import { markdownUrlTransform } from './addresses';
 import { BlockSplitter, hasDefinitions } from './block-splitter';
 import { elements } from './elements';
 import styles from './markdown.module.css';
+import { isTangled, PlainOnFailure, PlainText } from './plain-text';
 import { settleTail } from './settle-tail';
 import { useArrivingText } from './use-arriving-text';
 
@@ -83,14 +84,17 @@ function gfmBuiltOnce(): Plugin {
 const Block = memo(function Block({ text }: { text: string }) {
   // Every reply counts its footnotes from 1: each leads to its own.
   const clobberPrefix = useId();
+  if (isTangled(text)) return <PlainText>{text}</PlainText>;
   return (
-    <ReactMarkdown
-      remarkPlugins={PLUGINS}
-      remarkRehypeOptions={{ clobberPrefix }}
-      components={elements}
-      urlTransform={markdownUrlTransform}
-    >
-      {text}
-    </ReactMarkdown>
+    <PlainOnFailure text={text}>
+      <ReactMarkdown
+        remarkPlugins={PLUGINS}
+        remarkRehypeOptions={{ clobberPrefix }}
+        components={elements}
+        urlTransform={markdownUrlTransform}
+      >
+        {text}
+      </ReactMarkdown>
+    </PlainOnFailure>
   );
 });

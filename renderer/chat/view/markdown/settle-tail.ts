@@ -20,13 +20,15 @@ function isTableHead(block: string): boolean {
 }
 
 function withoutHalfLink(line: string): string {
-  return line.replace(/(!?)\[([^\][]*)(?:\](?:\([^)]*)?)?$/, (_, image, label) =>
+  return line.replace(/(!?)\[([^\][]*)(?:\](?:\([^)[]*)?)?$/, (_, image, label) =>
     image ? '' : label,
   );
 }
 
 function closeMarks(line: string): string {
-  const text = line.replace(/[*_`~]+$/, (marks) => (isOpening(line, marks) ? '' : marks));
+  const text = line.replace(/(?<![*_`~])[*_`~]+$/, (marks) =>
+    isOpening(line, marks) ? '' : marks,
+  );
   if (count(text, '`') % 2) return `${text}\``;
   if (count(text, '**') % 2) return `${text.trimEnd()}**`;
   const emphasis = /(?:^|[\s(])([*_])[^\s*_][^*_]*$/.exec(text)?.[1] ?? '';

@@ -62,6 +62,8 @@ function registerConversationChannels(turns: ChatTurns): void {
 function registerConnectionChannels(link: GatewayLink, client: GatewayClient): void {
   handle('agent:connect', async () => {
     try {
+      // Whoever else holds the port must not hear the gateway's token.
+      if (!isGatewayReady()) throw new Error('Gateway not running');
       await link.open();
       return { success: true };
     } catch (error) {

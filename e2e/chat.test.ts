@@ -1,7 +1,9 @@
+import type { Locator } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { withUser } from './user';
 
-const user = withUser();
+// Long replies take half a minute, so that there is time to do things meanwhile.
+const user = withUser({ TINDRAL_MODEL_CHUNK_MS: '60' });
 const composer = () => user.page.getByRole('textbox', { name: 'Message', exact: true });
 const replies = () => user.page.getByRole('article', { name: 'Tindral' });
 const sent = () => user.page.getByRole('article', { name: 'You' });
@@ -37,6 +39,10 @@ async function choose(title: RegExp) {
   await user.page.getByRole('menuitem', { name: title }).click();
 }
 
+/** What replies say, on the screen or off it. Spaces differ between those that came and those kept. */
+const wordsOf = async (articles: Locator) =>
+  (await articles.allTextContents()).map((text) => text.replace(/\s+/g, ''));
+
 /** Asks for a long reply and waits until some of it is there. */
 async function watchLongReplyGrow() {
   const before = await replies().count();
@@ -68,14 +74,14 @@ test('a reply stopped half-way keeps what was written, and the composer is free 
   const count = await replies().count();
   await watchLongReplyGrow();
   await stop();
-  const text = await replies().last().textContent();
+  const text = await wordsOf(replies().last());
   await say('Hello again');
   await replies()
     .nth(count + 1)
     .getByText('Hello!')
     .waitFor();
   await stopButton().waitFor({ state: 'detached' });
-  expect(await replies().nth(count).textContent()).toBe(text);
+  expect(await wordsOf(replies().nth(count))).toEqual(text);
 });
 
 test('two conversations work at once, and neither mixes with the other', async () => {

@@ -103,7 +103,7 @@ function hash(/** @type {string | Buffer} */ content) {
 }
 
 /** @returns {string | undefined} */
-export function findProgram(/** @type {string[]} */ ...names) {
+function findProgram(/** @type {string[]} */ ...names) {
   for (const folder of (process.env.PATH ?? '').split(delimiter)) {
     const found = names.map((name) => join(folder, name)).find((file) => existsSync(file));
     if (found) return found;

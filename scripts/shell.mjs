@@ -59,7 +59,7 @@ function electronExecutable() {
 }
 
 /** Where the application's own lines go, so that the terminal stays readable. */
-export const logFile = join(homedir(), '.tindral', 'desktop.log');
+const logFile = join(homedir(), '.tindral', 'desktop.log');
 
 /**
  * @param {{ command: string, args: string[] }} shell

@@ -21,7 +21,7 @@ import { getSkillsDir, getTindralStateDir } from './state-dir';
 /** Where the gateway listens on this machine. The setting lets a second copy run beside the first. */
 export const GATEWAY_PORT = Number(process.env.TINDRAL_GATEWAY_PORT) || 18789;
 /** The DevTools port of the browser that the gateway manages. */
-export const MANAGED_BROWSER_PORT = GATEWAY_PORT + 11;
+const MANAGED_BROWSER_PORT = GATEWAY_PORT + 11;
 /** New on every launch and kept in memory: only this process can speak to its gateway. */
 const GATEWAY_TOKEN = randomBytes(32).toString('hex');
 

@@ -45,6 +45,8 @@ const quiet = [
   '--disable-domain-reliability',
   '--disable-sync',
   '--disable-quic',
+  // It would load a page that failed once more, in the middle of what the application loads next.
+  '--disable-auto-reload',
   '--disable-extensions',
   '--disable-default-apps',
   '--disable-breakpad',

@@ -11,7 +11,7 @@ export interface VirtualDisplay {
 const UNTIL_INPUT_ENDS = 'Xvfb "$@" & cat >/dev/null; kill $!';
 
 /** Starts a virtual screen on a free display number. It ends with this process, however that ends. */
-export async function startDisplay(size = '1440x900'): Promise<VirtualDisplay> {
+async function startDisplay(size = '1440x900'): Promise<VirtualDisplay> {
   const options = ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'];
   const server = spawn('sh', ['-c', UNTIL_INPUT_ENDS, 'sh', ...options], {
     stdio: ['pipe', 'ignore', 'ignore', 'pipe'],

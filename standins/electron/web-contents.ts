@@ -54,8 +54,11 @@ export class WebContentsStandIn extends PlatformObject {
   /** The isolated worlds of this page's frames, by Chromium's number. */
   private worlds = new Map<number, string>();
 
+  /** There once a page has everything that its first document must find. */
+  private readonly prepared: Promise<Page>;
+
   constructor(
-    private readonly attached: Promise<Page>,
+    attached: Promise<Page>,
     private readonly preload: string | undefined,
     partition: string | undefined,
   ) {
@@ -64,7 +67,7 @@ export class WebContentsStandIn extends PlatformObject {
     this.loading = new Loading(this as unknown as WebContents, this.frames, (method, params) =>
       this.command(method, params),
     );
-    void attached.then((page) => this.adopt(page));
+    this.prepared = attached.then((page) => this.adopt(page));
   }
 
   get mainFrame() {
@@ -129,11 +132,11 @@ export class WebContentsStandIn extends PlatformObject {
 
   /** Sends a DevTools command to this page as soon as there is one. */
   async command<T = unknown>(method: string, params?: object): Promise<T> {
-    const page = this.page ?? (await this.attached);
+    const page = await this.prepared;
     return page.send<T>(method, params);
   }
 
-  private adopt(page: Page): void {
+  private async adopt(page: Page): Promise<Page> {
     this.page = page;
     page.listen({
       onEvent: (method, params) => this.hear(method, params),
@@ -149,7 +152,6 @@ export class WebContentsStandIn extends PlatformObject {
       source: isolatedWorldScript(this.secret, preload),
       worldName: isolatedWorld,
     };
-    // Sent in one go: Chromium takes them in order, so nothing loads before the preload is set.
     const commands: [string, object?][] = [
       ['Inspector.enable'],
       ['Page.enable'],
@@ -161,10 +163,14 @@ export class WebContentsStandIn extends PlatformObject {
       ['Fetch.enable', interception()],
       ['Runtime.runIfWaitingForDebugger'],
     ];
-    for (const [method, params] of commands)
+    const answers = commands.map(([method, params]) =>
       page.send(method, params).catch((error: Error) => {
         if (!this.destroyed) console.error(`Chromium refused ${method}: ${error.message}`);
-      });
+      }),
+    );
+    // A load may overtake what was only sent: its document would find no way to this process.
+    await Promise.all(answers);
+    return page;
   }
 
   private hear(method: string, params: never): void {

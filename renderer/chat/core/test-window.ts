@@ -4,7 +4,7 @@ import { Chat } from './chat';
 import type { Clock, KeyValueStore, Page, PageEvent } from './surroundings';
 
 /** A clock that stands still until a test moves it on. */
-export class FakeClock implements Clock {
+class FakeClock implements Clock {
   private time = Date.parse('2030-01-01T12:00:00Z');
   private readonly timers = new Set<{ at: number; action: () => void }>();
 

@@ -19,7 +19,7 @@ export function useArrivingText(text: string): string {
   return isBehind ? text.slice(0, length) : text;
 }
 
-export function nextLength(text: string, length: number): number {
+function nextLength(text: string, length: number): number {
   const next = length + Math.max(2, Math.ceil((text.length - length) / 8));
   // Never between the two halves of an emoji.
   const isHalf = /[\uD800-\uDBFF]/.test(text.charAt(next - 1));

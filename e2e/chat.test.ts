@@ -39,7 +39,7 @@ async function choose(title: RegExp) {
   await user.page.getByRole('menuitem', { name: title }).click();
 }
 
-/** What replies say, on the screen or off it. Spaces differ between those that came and those kept. */
+/** Without the space between blocks, which a reply that was seen growing lays out in its own way. */
 const wordsOf = async (articles: Locator) =>
   (await articles.allTextContents()).map((text) => text.replace(/\s+/g, ''));
 
@@ -103,18 +103,14 @@ test('two conversations work at once, and neither mixes with the other', async (
   expect(await sent().allTextContents()).toEqual([expect.stringContaining('Write a long reply')]);
 });
 
-/** Without the space between blocks, which a reply that was seen growing lays out in its own way. */
-const texts = async () =>
-  (await replies().allTextContents()).map((text) => text.replaceAll(/\s/g, ''));
-
 test('after a restart a conversation is as it was', async () => {
-  const before = await texts();
+  const before = await wordsOf(replies());
   await user.quit();
   await user.open();
   await openChat();
   await openConversation(/long reply/i);
   await replies().first().waitFor();
-  expect(await texts()).toEqual(before);
+  expect(await wordsOf(replies())).toEqual(before);
 });
 
 test('a gateway killed in mid-reply is back by itself', async () => {

@@ -17,6 +17,8 @@ beforeAll(async () => {
 
 async function openChat() {
   await user.page.getByRole('button', { name: 'Chat', exact: true }).click();
+  // The rail opens over the chat while the pointer rests on it.
+  await user.page.mouse.move(400, 300);
 }
 
 const newConversation = () => user.page.getByRole('button', { name: 'New conversation' }).click();

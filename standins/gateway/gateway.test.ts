@@ -53,7 +53,7 @@ test('follows a lead search to its end: progress after each look, then what was 
     payload?.stream === 'tool' && payload.data?.phase === 'result' ? [payload.data] : [],
   );
   const call = (subcommand: string, result: object) => ({
-    name: 'leads-query',
+    name: 'exec',
     args: { subcommand, command: expect.stringContaining(`leads-query ${subcommand}`) },
     result: { table_id: expect.any(String), ...result },
   });

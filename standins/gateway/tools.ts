@@ -71,7 +71,7 @@ export function prepareToolCall(
     const { skill, script, args } = runInput.parse(input);
     const name = basename(script, '.mjs');
     return {
-      name,
+      name: 'exec',
       args: { subcommand: args[0], ...optionsIn(args), command: [name, ...args].join(' ') },
       run: async (signal) => {
         const text = await runSkillScript(find(skill), script, args, env, signal);

@@ -4,6 +4,9 @@ import type { Done, Outcome } from './results';
 type Text = string | null;
 type List = string[] | null;
 
+/** The tabs whose introduction is shown once. */
+export const TABS = ['skills', 'accounts', 'geo', 'meetings', 'routines', 'campaigns'];
+
 /** The answers a user gave while setting up, as the profile keeps them. */
 export interface OnboardingData {
   preferences?: { autonomy_level?: string };

@@ -1,12 +1,12 @@
 import type { RouterTurn, WireAttachment } from '../../bridge/agent';
 import type { Done } from '../../bridge/results';
+import { isStopIntent } from '../../bridge/stop-intent';
 import type { SafeSend } from '../shell/channels';
 import type { ChatRouteDecision, RouterQuestion } from './chat-router';
 import type { GatewayClient } from './gateway-client';
 import { streamRouterReply } from './router-reply';
 import type { RunRegistry } from './run-registry';
 import type { SkillManifestEntry } from './skill-manifest';
-import { isStopIntent } from './stop-intent';
 
 export interface ChatTurnsDeps {
   client: Pick<GatewayClient, 'sendMessage' | 'generateRunId' | 'abortAgent'>;

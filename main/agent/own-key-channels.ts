@@ -1,3 +1,4 @@
+import { messageOf } from '../../bridge/message-of';
 import { getAnthropicBaseUrl, getTindralApiUrl } from '../backend/environment';
 import { handle, safeSend } from '../shell/channels';
 import { getGatewayClient } from './gateway-client';
@@ -20,7 +21,7 @@ export function registerOwnKeyChannels(): void {
       await applyByokConfig();
     } catch (error) {
       console.error('[BYOK] Failed to apply config:', error);
-      return { success: false, error: error instanceof Error ? error.message : String(error) };
+      return { success: false, error: messageOf(error) };
     }
     await reconnect();
     return { success: true };

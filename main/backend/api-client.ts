@@ -1,5 +1,5 @@
+import { messageOf } from '../../bridge/message-of';
 import type { CompleteProfile, UserProfile } from '../../bridge/user';
-import { messageOf } from '../shell/message-of';
 import { getAuthService } from '../sign-in/auth-service';
 import {
   completeText,

@@ -1,5 +1,5 @@
+import { messageOf } from '../../bridge/message-of';
 import { handle } from '../shell/channels';
-import { messageOf } from '../shell/message-of';
 import { checkBackendHealth, getApiClient } from './api-client';
 import { getTindralApiUrl } from './environment';
 import { registerProxyChannel } from './proxy-channel';

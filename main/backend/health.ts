@@ -1,4 +1,4 @@
-import { messageOf } from '../shell/message-of';
+import { messageOf } from '../../bridge/message-of';
 
 const LIMIT_MS = 15_000;
 

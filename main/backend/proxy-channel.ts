@@ -1,6 +1,6 @@
 import type { ProxyResult } from '../../bridge/backend';
+import { messageOf } from '../../bridge/message-of';
 import { handle } from '../shell/channels';
-import { messageOf } from '../shell/message-of';
 import { getApiClient } from './api-client';
 import { buildSafePath, isRouteAllowed } from './proxy-routes';
 

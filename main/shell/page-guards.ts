@@ -1,4 +1,5 @@
-import { type BrowserWindow, type Session, shell, systemPreferences } from 'electron';
+import { type BrowserWindow, type Session, systemPreferences } from 'electron';
+import { openOutside } from './open-outside';
 
 /** Whether an address belongs to the page whose base address is `pageUrl`. */
 export function isSamePage(url: string, pageUrl: string | null): boolean {
@@ -27,24 +28,11 @@ export function guardNavigation(window: BrowserWindow, pageUrl: () => string | n
   window.webContents.on('will-navigate', refuseForeign);
   window.webContents.on('will-redirect', refuseForeign);
   window.webContents.setWindowOpenHandler(({ url }) => {
-    openOutside(url);
+    openOutside(url, ['https:', 'http:', 'mailto:']).catch((error) =>
+      console.warn('Could not open the link:', error),
+    );
     return { action: 'deny' };
   });
-}
-
-function openOutside(url: string): void {
-  let protocol: string;
-  try {
-    ({ protocol } = new URL(url));
-  } catch {
-    console.warn(`Blocked opening invalid URL: ${url}`);
-    return;
-  }
-  if (!['https:', 'http:', 'mailto:'].includes(protocol)) {
-    console.warn(`Blocked opening URL with disallowed protocol: ${protocol}`);
-    return;
-  }
-  shell.openExternal(url).catch((error) => console.warn('Could not open the link:', error));
 }
 
 /** The page may use the microphone, and nothing else that a page can ask for. */

@@ -101,7 +101,8 @@ export function sidebarBounds() {
 }
 
 export function showMainWindow(): void {
-  mainWindow?.show();
+  if (!mainWindow) return;
+  mainWindow.show();
   console.log('[Main] Window shown');
 }
 

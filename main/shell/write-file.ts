@@ -8,8 +8,8 @@ interface WriteOptions {
 
 /**
  * Replaces a file whole or not at all: the text goes to a temporary file beside it, which then takes
- * its name. Missing folders are made, for this user only. `mayReplace` has the last word before the file is replaced. Returns
- * whether it was.
+ * its name. Missing folders are made, for this user only. `mayReplace` has the last word before the
+ * file is replaced. Returns whether it was.
  */
 export function writeFileWhole(
   path: string,

@@ -1,8 +1,8 @@
 import type { Session, SupabaseClient, User } from '@supabase/supabase-js';
+import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
 import type { AuthUser } from '../../bridge/sign-in';
 import type { UserProfile } from '../../bridge/user';
-import { messageOf } from '../shell/message-of';
 import { GoogleSignIn, type GoogleSignInOptions, type LinkResult } from './google-sign-in';
 import { type KeeperOptions, SessionKeeper } from './session-keeper';
 

@@ -1,3 +1,4 @@
+import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
 import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
 import { restartGateway } from '../agent/gateway-process';
@@ -7,7 +8,6 @@ import { initializeBootstrap } from '../agent/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
 import { handle, safeSend } from '../shell/channels';
-import { messageOf } from '../shell/message-of';
 import { within } from '../shell/time-limit';
 import { getAuthService } from './auth-service';
 import { friendlyError } from './friendly-errors';

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
-import { shell } from 'electron';
+import { openOutside } from '../shell/open-outside';
 import { CallbackServer } from './callback-server';
 
 const OAUTH_TIMEOUT_MS = 5 * 60 * 1000;
@@ -122,7 +122,9 @@ export class GoogleSignIn {
   }
 
   private open(url: string | null): Promise<void> {
-    return url ? safeOpenExternal(url, this.options.openExternal) : Promise.resolve();
+    return url
+      ? openOutside(url, ['https:', 'http:'], this.options.openExternal)
+      : Promise.resolve();
   }
 }
 
@@ -137,20 +139,4 @@ async function googleAddress(client: SupabaseClient, redirectTo: string): Promis
   });
   if (error) throw error;
   return data.url;
-}
-
-/** Hands a web address to the system's browser; anything else is refused with a log line. */
-export async function safeOpenExternal(
-  url: string,
-  openExternal: (url: string) => Promise<void> = shell.openExternal,
-): Promise<void> {
-  let protocol: string;
-  try {
-    protocol = new URL(url).protocol;
-  } catch {
-    console.warn(`Blocked opening invalid URL: ${url}`);
-    return;
-  }
-  if (protocol === 'https:' || protocol === 'http:') await openExternal(url);
-  else console.warn(`Blocked opening URL with disallowed protocol: ${protocol}`);
 }

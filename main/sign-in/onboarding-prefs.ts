@@ -1,8 +1,8 @@
 import { join } from 'node:path';
+import { messageOf } from '../../bridge/message-of';
 import type { OnboardingPayload, OnboardingPrefs } from '../../bridge/user';
 import { loadOnboardingPrefs } from '../agent/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
-import { messageOf } from '../shell/message-of';
 import { writeJsonFile } from '../shell/write-file';
 import { toPrefs } from './onboarding-answers';
 

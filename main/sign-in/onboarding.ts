@@ -1,9 +1,9 @@
+import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
 import type { OnboardingPayload, OnboardingPrefs, UserProfile } from '../../bridge/user';
 import { applyOnboardingPrefsToSoul } from '../agent/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient, type TindralApiClient } from '../backend/api-client';
-import { messageOf } from '../shell/message-of';
 import { type AuthService, getAuthService } from './auth-service';
 import { answersOfProfile, mergeIntoProfile, toPrefs } from './onboarding-answers';
 import { loadOwnPrefs, persistLocalPreferences, writePrefs } from './onboarding-prefs';

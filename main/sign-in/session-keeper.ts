@@ -1,5 +1,5 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
-import { messageOf } from '../shell/message-of';
+import { messageOf } from '../../bridge/message-of';
 import { within } from '../shell/time-limit';
 import { createSessionStore, type SessionStore } from './session-store';
 import { Subscribers } from './subscribers';

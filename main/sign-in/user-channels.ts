@@ -1,16 +1,15 @@
+import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
-import type { UserProfile } from '../../bridge/user';
+import { TABS, type UserProfile } from '../../bridge/user';
 import { applyOnboardingPrefsToSoul } from '../agent/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
 import { handle } from '../shell/channels';
-import { messageOf } from '../shell/message-of';
 import { getAuthService } from './auth-service';
 import { saveOnboardingData, updateOnboardingPrefs } from './onboarding';
 import { loadOwnPrefs } from './onboarding-prefs';
 import { inTurn, markTabSeen, readProfile } from './user-profile';
 
-const TABS = ['skills', 'accounts', 'geo', 'meetings', 'routines', 'campaigns'];
 const NO_SERVICE = 'Auth service not initialized';
 
 export function registerUserChannels(): void {

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { messageOf } from './use-task';
+import { messageOf } from '../../bridge/message-of';
 
 export type GoogleSignIn = ReturnType<typeof useGoogleSignIn>;
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { messageOf } from '../../bridge/message-of';
 
 /**
  * Runs a form's request: clears the last error, says that it is busy, and shows what went wrong.
@@ -18,8 +19,4 @@ export function useTask(showError: (text: string) => void) {
     }
   };
   return { isBusy, run };
-}
-
-export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,3 +1,4 @@
+import { isStopIntent } from '../../../bridge/stop-intent';
 import { Activity } from './activity';
 import { AgentEvents } from './agent-events';
 import { Composer } from './composer';
@@ -7,7 +8,6 @@ import { JobProgress } from './job-progress';
 import { createStatusMessage, createUserMessage, endUnfinished } from './messages';
 import { Sending } from './sending';
 import { Setup } from './setup';
-import { isStopIntent } from './stop-intent';
 import { ConversationStorage, initializeStorage } from './storage';
 import type { Surroundings } from './surroundings';
 import { Transcripts } from './transcripts';

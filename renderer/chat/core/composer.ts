@@ -1,6 +1,6 @@
+import { isStopIntent } from '../../../bridge/stop-intent';
 import type { Chat } from './chat';
 import { Observable } from './observable';
-import { isStopIntent } from './stop-intent';
 
 const SEND_GAP_MS = 500;
 

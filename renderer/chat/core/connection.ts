@@ -1,4 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
+import { messageOf } from '../../../bridge/message-of';
 import { formatFriendlyError } from './friendly-errors';
 import { Observable } from './observable';
 import type { Clock } from './surroundings';
@@ -120,7 +121,7 @@ export class Connection {
       const result = await this.api.connect();
       return result.success ? undefined : result.error || 'Connection failed';
     } catch (error) {
-      return error instanceof Error ? error.message : String(error);
+      return messageOf(error);
     }
   }
 

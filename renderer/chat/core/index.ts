@@ -28,6 +28,7 @@
  * Messages come ready to show: in order, without machine noise, errors in friendly words.
  */
 
+export { isStopIntent } from '../../../bridge/stop-intent';
 export { DEFAULT_TASK_NAME } from './conversations';
 export { type Feedback, getFeedback, saveFeedback } from './feedback';
 export { formatFriendlyError, getFriendlyErrorMessage, needsBrowserHelp } from './friendly-errors';
@@ -52,7 +53,6 @@ export {
   useTasks,
   useUserId,
 } from './hooks';
-export { isStopIntent } from './stop-intent';
 export { capitalizeFirst, getToolDescription, stripMarkdown } from './tool-description';
 export type {
   AgentMessage,

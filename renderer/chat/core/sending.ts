@@ -1,4 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
+import { messageOf } from '../../../bridge/message-of';
 import type { Activity, PendingSend } from './activity';
 import type { Conversations } from './conversations';
 import { formatFriendlyError } from './friendly-errors';
@@ -68,7 +69,7 @@ export class Sending {
       );
       return result.success ? undefined : result.error || 'Failed to send message';
     } catch (error) {
-      return error instanceof Error ? error.message : String(error);
+      return messageOf(error);
     }
   }
 

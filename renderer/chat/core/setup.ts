@@ -1,12 +1,11 @@
 import type { BridgeApi } from '../../../bridge';
-import type { UserProfile } from '../../../bridge/user';
+import { TABS, type UserProfile } from '../../../bridge/user';
 import { Observable } from './observable';
 import type { KeyValueStore } from './surroundings';
 
 const SETUP_COMPLETED = 'tindral_setup_completed';
 const OLD_SETUP_COMPLETED = 'tindral_onboarding_complete';
 const FORCE_WIZARD = 'tindral_force_wizard';
-const TABS = ['skills', 'accounts', 'geo', 'meetings', 'routines', 'campaigns'];
 
 export interface SetupState {
   isComplete: boolean;

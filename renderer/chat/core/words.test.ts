@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
+import { isStopIntent } from '../../../bridge/stop-intent';
 import { filterExtensionReferences } from './agent-text';
 import { getFriendlyErrorMessage, needsBrowserHelp } from './friendly-errors';
 import { shownMessages } from './shown-messages';
-import { isStopIntent } from './stop-intent';
 import { describeToolCall } from './tool-description';
 import { buildMoltbotPriorContext, buildRouterHistory } from './turns';
 import type { AgentMessage, ChatMessage } from './types';

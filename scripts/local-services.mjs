@@ -30,21 +30,11 @@ export async function startLocalServices({ fresh }) {
   if (running) return { addresses: running };
 
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
-  const program = join(root, 'dist/standins/services/index.js');
-  const child = spawn(
-    process.execPath,
-    [program, '--data', dataDir, ...(fresh ? ['--fresh'] : [])],
-    {
-      stdio: ['ignore', 'pipe', 'inherit'],
-      // A Ctrl+C is the application's to handle: the services end after it.
-      detached: process.platform !== 'win32',
-    },
+  const { child, addresses, lines } = await spawnServices(
+    ['--data', dataDir, ...(fresh ? ['--fresh'] : [])],
+    // A Ctrl+C is the application's to handle: the services end after it.
+    { detached: process.platform !== 'win32' },
   );
-  const lines = createInterface({ input: child.stdout });
-  const addresses = await new Promise((resolve, reject) => {
-    lines.once('line', (line) => resolve(JSON.parse(line)));
-    child.once('exit', (code) => reject(new Error(`The local services ended with code ${code}`)));
-  });
   lines.on('line', (line) => console.log(line));
   writeFileSync(runningFile, JSON.stringify({ starter: process.pid, pid: child.pid, addresses }), {
     mode: 0o600,
@@ -55,6 +45,37 @@ export async function startLocalServices({ fresh }) {
       rmSync(runningFile, { force: true });
       child.kill();
     },
+  };
+}
+
+/**
+ * Runs the program of the local services until it has told its addresses; `lines` is what it says
+ * from then on.
+ * @param {string[]} args
+ * @param {import('node:child_process').SpawnOptions} options
+ */
+export async function spawnServices(args, options) {
+  const program = join(root, 'dist/standins/services/index.js');
+  const child = spawn(process.execPath, [program, ...args], {
+    ...options,
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const lines = createInterface({ input: child.stdout });
+  /** @type {Addresses} */
+  const addresses = await new Promise((resolve, reject) => {
+    lines.once('line', (line) => resolve(JSON.parse(line)));
+    child.once('exit', (code) => reject(new Error(`The local services ended with code ${code}`)));
+  });
+  return { child, addresses, lines };
+}
+
+/** The settings that point the application to local services. */
+export function servicesEnv(/** @type {{ addresses: Addresses }} */ { addresses }) {
+  return {
+    SUPABASE_URL: addresses.supabaseUrl,
+    SUPABASE_ANON_KEY: addresses.anonKey,
+    TINDRAL_API_URL: addresses.apiUrl,
+    TINDRAL_WEB_URL: addresses.webUrl,
   };
 }
 

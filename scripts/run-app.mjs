@@ -6,19 +6,12 @@ import { mkdtempSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
-import { pathToFileURL } from 'node:url';
 import { chromium } from 'playwright-core';
+import { servicesEnv, spawnServices } from './local-services.mjs';
 import { root } from './setup.mjs';
+import { ensureDisplay, standInShell } from './shell.mjs';
 
-const REGISTER = join(root, 'dist/standins/electron/register.js');
-const APPLICATION = join(root, 'dist/main/index.js');
-
-/** Makes a virtual screen when there is none; it ends with this process. */
-export async function ensureDisplay() {
-  const display = await import(pathToFileURL(join(root, 'dist/standins/electron/display.js')).href);
-  await display.ensureDisplay();
-}
+export { servicesEnv };
 
 /** @param {import('node:child_process').ChildProcess} child */
 function ended(child) {
@@ -56,20 +49,12 @@ function userOf(/** @type {string} */ home) {
  * @param {{ home: string, port?: number, env?: NodeJS.ProcessEnv }} options
  */
 export async function runServices({ home, port = 0, env = {} }) {
-  const program = join(root, 'dist/standins/services/index.js');
-  const args = [program, '--data', join(home, 'services'), '--port', String(port)];
-  const child = spawn(process.execPath, args, {
-    env: { ...userOf(home), ...env },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
+  const args = ['--data', join(home, 'services'), '--port', String(port)];
+  const services = await spawnServices(args, { env: { ...userOf(home), ...env } });
+  const { child, addresses } = services;
   /** @type {string[]} */
   const lines = [];
-  const output = createInterface({
-    input: /** @type {import('node:stream').Readable} */ (child.stdout),
-  });
-  /** @type {{ supabaseUrl: string, anonKey: string, apiUrl: string, webUrl: string }} */
-  const addresses = JSON.parse(await new Promise((resolve) => output.once('line', resolve)));
-  output.on('line', (line) => lines.push(line));
+  services.lines.on('line', (line) => lines.push(line));
   const faults = `${new URL(addresses.apiUrl).origin}/_faults`;
   return {
     addresses,
@@ -93,11 +78,12 @@ export async function runServices({ home, port = 0, env = {} }) {
  * Starts the application, as `runApp` does, but waits for nothing.
  * @param {{ home: string, env?: NodeJS.ProcessEnv, application?: string, args?: string[] }} options
  */
-export async function launchApp({ home, env = {}, application = APPLICATION, args = [] }) {
+export async function launchApp({ home, env = {}, application, args = [] }) {
   await ensureDisplay();
   const [gatewayPort, driverPort] = await Promise.all([freePort(), freePort()]);
   const startedAt = Date.now();
-  const child = spawn(process.execPath, ['--import', REGISTER, application, ...args], {
+  const shell = standInShell(application);
+  const child = spawn(shell.command, [...shell.args, ...args], {
     cwd: root,
     env: {
       ...userOf(home),
@@ -149,16 +135,6 @@ export async function runApp(options) {
       child.kill('SIGTERM');
       await exited;
     },
-  };
-}
-
-/** The settings that point the application to local services. */
-export function servicesEnv(/** @type {Awaited<ReturnType<typeof runServices>>} */ { addresses }) {
-  return {
-    SUPABASE_URL: addresses.supabaseUrl,
-    SUPABASE_ANON_KEY: addresses.anonKey,
-    TINDRAL_API_URL: addresses.apiUrl,
-    TINDRAL_WEB_URL: addresses.webUrl,
   };
 }
 

@@ -10,12 +10,13 @@ import {
 } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { ensureBrowser, root, say } from './setup.mjs';
 
 /**
  * The command that runs the application: Electron's own executable where it can be had, else the
  * stand-in on this machine's Chromium.
- * @returns {{ command: string, args: string[], standIn: boolean }}
+ * @returns {{ command: string, args: string[] }}
  */
 export function chooseShell() {
   const electron = process.env.TINDRAL_SHELL === 'chromium' ? undefined : electronExecutable();
@@ -23,15 +24,22 @@ export function chooseShell() {
     // Chromium refuses to run its sandbox as root. The application's folder is the first argument,
     // where the application looks for it.
     const args = process.getuid?.() === 0 ? [root, '--no-sandbox'] : [root];
-    return { command: electron, args, standIn: false };
+    return { command: electron, args };
   }
   ensureBrowser();
+  return standInShell();
+}
+
+/** The command that runs an application, ours unless told otherwise, on Chromium. */
+export function standInShell(application = join(root, 'dist/main/index.js')) {
   const register = join(root, 'dist/standins/electron/register.js');
-  return {
-    command: process.execPath,
-    args: ['--import', register, join(root, 'dist/main/index.js')],
-    standIn: true,
-  };
+  return { command: process.execPath, args: ['--import', register, application] };
+}
+
+/** Makes a virtual screen when there is none; it ends with this process. */
+export async function ensureDisplay() {
+  const display = await import(pathToFileURL(join(root, 'dist/standins/electron/display.js')).href);
+  await display.ensureDisplay();
 }
 
 /** @returns {string | undefined} */

@@ -15,13 +15,14 @@ Settings (environment or .env file)
 const options = readArguments(HELP, ['--fresh', '--log']);
 ensurePackages();
 await ensureBuilt();
-const { chooseShell, lastLines, launch } = await import('./shell.mjs');
-const { hostedServicesConfigured, startLocalServices } = await import('./local-services.mjs');
+const { chooseShell, ensureDisplay, lastLines, launch } = await import('./shell.mjs');
+const { hostedServicesConfigured, servicesEnv, startLocalServices } = await import(
+  './local-services.mjs'
+);
 
 const useHosted = hostedServicesConfigured();
 const shell = chooseShell();
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-  const { ensureDisplay } = await import('./run-app.mjs');
   await ensureDisplay();
   say(
     'There is no screen here: the window opens on a virtual one. See TINDRAL_ENABLE_CDP in --help.',
@@ -32,13 +33,11 @@ const env = { ...process.env };
 let stopServices;
 if (!useHosted) {
   const fresh = options.includes('--fresh');
-  const { addresses, stop } = await startLocalServices({ fresh });
+  const services = await startLocalServices({ fresh });
+  const { stop } = services;
   if (!stop && fresh) fail('The application is open. Quit it first, then begin anew.');
   stopServices = stop;
-  env.SUPABASE_URL = addresses.supabaseUrl;
-  env.SUPABASE_ANON_KEY = addresses.anonKey;
-  env.TINDRAL_API_URL = addresses.apiUrl;
-  env.TINDRAL_WEB_URL = addresses.webUrl;
+  Object.assign(env, servicesEnv(services));
   say(
     stop
       ? 'Using local services. Sign in with demo@tindral.local and the password tindral-demo.'

@@ -41,7 +41,7 @@ const runInput = z.object({
 
 /** A tool call on its way: how it is shown to those who watch, and its outcome for the model. */
 export interface ToolCall {
-  /** A script goes by its own name, so that those who watch can tell a lead search from a note. */
+  /** A script is a command that the agent runs; `args` say which. */
   name: string;
   args: Record<string, unknown>;
   run: (signal: AbortSignal) => Promise<{ text: string; shown: unknown }>;

@@ -13,6 +13,8 @@ const ALLOWED = {
 };
 /** Folders of the page that every screen may use freely. */
 const COMMON = ['app', 'ui'];
+/** Who may use the main view. */
+const HOLDERS = ['app', 'main-view'];
 
 /** @returns {string[]} a sentence for each import that goes the wrong way */
 export function wrongImports() {
@@ -39,6 +41,9 @@ export function judge(/** @type {string[]} */ from, /** @type {string[]} */ to) 
   const [folder = '', feature = ''] = from;
   const [target = '', targetFeature = '', ...rest] = to;
   if (!ALLOWED[folder]?.includes(target)) return `${folder} may not use ${target}`;
+  if (target === 'renderer' && targetFeature === 'main-view' && !HOLDERS.includes(feature)) {
+    return 'the main view holds the features together: none may know it';
+  }
   if (target !== 'renderer' || feature === targetFeature || COMMON.includes(targetFeature)) return;
   if (rest.length > 0 && rest.join('/') !== 'index') {
     return `use renderer/${targetFeature} through its index`;

@@ -11,6 +11,8 @@ test.each([
   ['renderer/chat/view.tsx', 'renderer/skills/index', true],
   ['renderer/chat/view.tsx', 'renderer/skills/store', false],
   ['renderer/chat/view.tsx', 'renderer/chat/core/store', true],
+  ['renderer/chat/view.tsx', 'renderer/main-view', false],
+  ['renderer/main-view/rail.tsx', 'renderer/chat', true],
 ])('%s may import %s: %s', (from, to, allowed) => {
   expect(judge(from.split('/'), to.split('/')) === undefined).toBe(allowed);
 });

@@ -2,19 +2,19 @@ import { getApiClient } from '../backend/api-client';
 import { getTindralWebUrl, hasApiKey } from '../backend/environment';
 import { handle, safeSend } from '../shell/channels';
 import { getAuthService } from '../sign-in/auth-service';
-import { classifyMessage } from './chat-router';
-import type { ChatTurns } from './chat-turns';
-import { openConversations } from './conversations';
-import { type GatewayClient, getGatewayClient } from './gateway-client';
-import { clearAuthProfileCooldown, updateSessionKey } from './gateway-config';
-import type { GatewayLink } from './gateway-link';
-import { followGateway, getGatewayToken, isGatewayReady } from './gateway-process';
-import { getByokConfig } from './own-key';
-import { OwnKeyReports } from './own-key-reports';
-import { deliverRoutinePreviews } from './routine-previews';
-import { runRegistry } from './run-registry';
-import { getSkillManifest } from './skill-manifest';
+import { type GatewayClient, getGatewayClient } from './gateway/gateway-client';
+import { clearAuthProfileCooldown, updateSessionKey } from './gateway/gateway-config';
+import type { GatewayLink } from './gateway/gateway-link';
+import { followGateway, getGatewayToken, isGatewayReady } from './gateway/gateway-process';
+import { getByokConfig } from './own-key/own-key';
+import { OwnKeyReports } from './own-key/own-key-reports';
 import { getTindralStateDir } from './state-dir';
+import { classifyMessage } from './turns/chat-router';
+import type { ChatTurns } from './turns/chat-turns';
+import { openConversations } from './turns/conversations';
+import { deliverRoutinePreviews } from './turns/routine-previews';
+import { runRegistry } from './turns/run-registry';
+import { getSkillManifest } from './turns/skill-manifest';
 
 /** Puts the agent within the page's reach: its conversations, its events and its connection. */
 export function registerAgentChannels(): void {

@@ -1,5 +1,5 @@
 import type { RouterTurn } from '../../bridge/agent';
-import { getByokApiKey, getByokConfig } from '../agent/own-key';
+import { getByokApiKey, getByokConfig } from '../agent/own-key/own-key';
 import { getAnthropicBaseUrl } from './environment';
 
 const SMALL_MODEL = 'claude-haiku-4-5-20251001';

@@ -1,7 +1,7 @@
 import { type BridgeRequests, bridge } from '../../bridge';
 import type { Table } from '../../bridge/define';
 import { registerAgentChannels } from '../agent/channels';
-import { registerOwnKeyChannels } from '../agent/own-key-channels';
+import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
 import { registerBackendChannels } from '../backend/channels';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';

@@ -1,10 +1,10 @@
 import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
 import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
-import { restartGateway } from '../agent/gateway-process';
-import { clearByokConfig, getByokConfig, keepOwnKeyOnlyFor } from '../agent/own-key';
-import { applyByokConfig } from '../agent/own-key-channels';
-import { initializeBootstrap } from '../agent/persona-files';
+import { restartGateway } from '../agent/gateway/gateway-process';
+import { clearByokConfig, getByokConfig, keepOwnKeyOnlyFor } from '../agent/own-key/own-key';
+import { applyByokConfig } from '../agent/own-key/own-key-channels';
+import { initializeBootstrap } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
 import { handle, safeSend } from '../shell/channels';

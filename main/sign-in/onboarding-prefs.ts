@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { messageOf } from '../../bridge/message-of';
 import type { OnboardingPayload, OnboardingPrefs } from '../../bridge/user';
-import { loadOnboardingPrefs } from '../agent/persona-files';
+import { loadOnboardingPrefs } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { writeJsonFile } from '../shell/write-file';
 import { toPrefs } from './onboarding-answers';

@@ -1,7 +1,7 @@
 import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
 import type { OnboardingPayload, OnboardingPrefs, UserProfile } from '../../bridge/user';
-import { applyOnboardingPrefsToSoul } from '../agent/persona-files';
+import { applyOnboardingPrefsToSoul } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient, type TindralApiClient } from '../backend/api-client';
 import { type AuthService, getAuthService } from './auth-service';

@@ -1,7 +1,7 @@
 import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
 import { TABS, type UserProfile } from '../../bridge/user';
-import { applyOnboardingPrefsToSoul } from '../agent/persona-files';
+import { applyOnboardingPrefsToSoul } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
 import { handle } from '../shell/channels';

@@ -1,8 +1,8 @@
 import { dialog } from 'electron';
-import { getGatewayClient } from '../agent/gateway-client';
-import { startGateway } from '../agent/gateway-process';
-import { type AuthProxyHandle, createAuthProxy } from '../agent/local-proxy';
-import { writeConnectionsFile } from '../agent/persona-files';
+import { getGatewayClient } from '../agent/gateway/gateway-client';
+import { startGateway } from '../agent/gateway/gateway-process';
+import { type AuthProxyHandle, createAuthProxy } from '../agent/model-proxy/local-proxy';
+import { writeConnectionsFile } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getTindralApiUrl } from '../backend/environment';
 import { safeSend } from '../shell/channels';

@@ -1,6 +1,6 @@
 import { powerMonitor } from 'electron';
-import { clearAuthProfileCooldown } from '../agent/gateway-config';
-import { initializeBootstrap } from '../agent/persona-files';
+import { clearAuthProfileCooldown } from '../agent/gateway/gateway-config';
+import { initializeBootstrap } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { createApiClient, getApiClient } from '../backend/api-client';
 import { getSupabaseConfig, getTindralApiUrl } from '../backend/environment';

@@ -1,7 +1,7 @@
 import { app } from 'electron';
-import { getGatewayClient } from '../agent/gateway-client';
-import { cleanupProxySecret } from '../agent/gateway-config';
-import { stopGateway } from '../agent/gateway-process';
+import { getGatewayClient } from '../agent/gateway/gateway-client';
+import { cleanupProxySecret } from '../agent/gateway/gateway-config';
+import { stopGateway } from '../agent/gateway/gateway-process';
 import { getTindralStateDir } from '../agent/state-dir';
 import { setQuitting } from '../shell/quitting';
 import { forgetAuthProxy, getAuthProxy } from './agent';

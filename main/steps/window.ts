@@ -1,5 +1,5 @@
 import { app, BrowserWindow } from 'electron';
-import { setMainWindow } from '../agent/gateway-process';
+import { setMainWindow } from '../agent/gateway/gateway-process';
 import { listen } from '../shell/channels';
 import { setupIpcHandlers } from '../shell/hub';
 import { isPermissionsWindowOpen, showPermissionsWindow } from '../shell/permissions-window';

@@ -6,7 +6,7 @@ import type { UpdateStartupStatus } from '../../bridge/updates';
 import { Root } from './root';
 import { fakeBridge, fakeEvent, mount } from './testing';
 
-vi.mock('../chat', () => ({
+vi.mock('../main-view', () => ({
   SignedInApp: ({ user }: { user: { email: string } }) => `chat of ${user.email}`,
 }));
 vi.mock('../sign-in', () => ({ LoginScreen: () => 'sign-in form' }));

@@ -4,7 +4,7 @@ import { useSignInState } from './use-sign-in-state';
 import { useStartupUpdate } from './use-startup-update';
 
 const loadSignIn = () => import('../sign-in');
-const loadSignedInApp = () => import('../chat');
+const loadSignedInApp = () => import('../main-view');
 const LoginScreen = lazy(async () => ({ default: (await loadSignIn()).LoginScreen }));
 const SignedInApp = lazy(async () => ({ default: (await loadSignedInApp()).SignedInApp }));
 const PermissionsSetup = lazy(async () => ({

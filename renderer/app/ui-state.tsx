@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import type { AuthUser } from '../../bridge/sign-in';
 
 const ITEMS = [
   'home',
@@ -19,6 +20,8 @@ interface State {
   isSettingsOpen: boolean;
   accountsSubTab: 'entities' | 'datasets';
   selectedDatasetId: string | null;
+  /** The account that Accounts shows over whatever it lists. */
+  openAccountId: string | null;
   /** The tab that Skills is to open on. */
   skillsTab: 'scheduled' | null;
   /** The meeting that Meetings is to open. */
@@ -30,6 +33,7 @@ const START: State = {
   isSettingsOpen: false,
   accountsSubTab: 'entities',
   selectedDatasetId: null,
+  openAccountId: null,
   skillsTab: null,
   pendingMeetingId: null,
 };
@@ -37,12 +41,19 @@ const START: State = {
 const UIContext = createContext<ReturnType<typeof createActions> | null>(null);
 const UIStateContext = createContext<State | null>(null);
 
-/** Where the user is in the main view, shared by all of its panels. */
-export function UIProvider({ children }: { children: ReactNode }) {
+interface Props {
+  user: AuthUser;
+  /** Sends a prompt in the open conversation; false when it was refused. */
+  send: (prompt: string) => Promise<boolean>;
+  children: ReactNode;
+}
+
+/** Where the user is in the main view, and what any screen may ask of it. */
+export function UIProvider({ user, send, children }: Props) {
   const [state, setState] = useState(START);
   const actions = useMemo(
-    () => createActions((changes) => setState((before) => ({ ...before, ...changes }))),
-    [],
+    () => createActions(user, send, (changes) => setState((before) => ({ ...before, ...changes }))),
+    [user, send],
   );
   return (
     <UIContext value={actions}>
@@ -51,15 +62,31 @@ export function UIProvider({ children }: { children: ReactNode }) {
   );
 }
 
-function createActions(set: (changes: Partial<State>) => void) {
+function createActions(
+  user: AuthUser,
+  send: Props['send'],
+  set: (changes: Partial<State>) => void,
+) {
   return {
+    /** Who is signed in. */
+    user,
+    /** Sends a prompt in the open conversation and shows that. */
+    sendMessage(prompt: string) {
+      set({ activeSidebarItem: 'chat', isSettingsOpen: false });
+      void send(prompt);
+    },
     /** Names come from links too: one that names nothing changes nothing. */
     setActiveSidebarItem(name: string) {
       const changes = destination(name);
       if (changes) set({ isSettingsOpen: false, ...changes });
     },
+    /** Shows an account over whatever Accounts lists. */
+    openAccount: (openAccountId: string) =>
+      set({ activeSidebarItem: 'accounts', openAccountId, isSettingsOpen: false }),
+    closeAccount: () => set({ openAccountId: null }),
     openDatasetFromAccounts(datasetId: string) {
       set({
+        openAccountId: null,
         activeSidebarItem: 'accounts',
         accountsSubTab: 'datasets',
         selectedDatasetId: datasetId,

@@ -1,1 +1,10 @@
-export { SignedInApp, type SignedInAppProps } from './signed-in-app';
+/** Conversations with the agent: what is known of them (`core`), and what shows them. */
+export * from './core';
+export { hasContent, recentFirst } from './view/chat-header';
+export { ChatView } from './view/chat-view';
+export { focusComposer, isTyping, useFocusWhen } from './view/composer/focus-composer';
+export { PromptBox } from './view/composer/prompt-box';
+export { Pills, SuggestionPills } from './view/composer/suggestion-pills';
+export { STARTERS } from './view/composer/suggestions';
+export { ConnectionErrorTooltip, withoutPrefix } from './view/connection-notice';
+export { WorkingStrip } from './view/working-strip';

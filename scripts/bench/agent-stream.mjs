@@ -7,7 +7,7 @@ const root = fileURLToPath(new URL('../..', import.meta.url));
 
 /** @returns {Promise<{ name: string, value: number, budget: number, unit: string }[]>} */
 export async function benchAgentStream() {
-  const { module } = await runnerImport(`${root}main/agent/bench-stream.ts`, {
+  const { module } = await runnerImport(`${root}main/agent/turns/bench-stream.ts`, {
     configFile: false,
     root,
   });

@@ -26,7 +26,7 @@ function Screen() {
 installPalette();
 createRoot(document.getElementById('root')!).render(
   <AppProvider userId="bench">
-    <UIProvider>
+    <UIProvider user={{ id: 'bench', email: '' }} send={async () => true}>
       <Screen />
     </UIProvider>
   </AppProvider>,

@@ -1,6 +1,6 @@
 import type { BridgeApi } from '../../../bridge';
 import { messageOf } from '../../../bridge/message-of';
-import { formatFriendlyError } from './friendly-errors';
+import { formatFriendlyError } from '../../app/friendly-errors';
 import { Observable } from './observable';
 import type { Clock } from './surroundings';
 import type { ConnectionStatus } from './types';

@@ -31,7 +31,6 @@
 export { isStopIntent } from '../../../bridge/stop-intent';
 export { DEFAULT_TASK_NAME } from './conversations';
 export { type Feedback, getFeedback, saveFeedback } from './feedback';
-export { formatFriendlyError, getFriendlyErrorMessage, needsBrowserHelp } from './friendly-errors';
 export {
   AppProvider,
   useActiveTaskId,

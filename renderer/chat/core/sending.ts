@@ -1,8 +1,8 @@
 import type { BridgeApi } from '../../../bridge';
 import { messageOf } from '../../../bridge/message-of';
+import { formatFriendlyError } from '../../app/friendly-errors';
 import type { Activity, PendingSend } from './activity';
 import type { Conversations } from './conversations';
-import { formatFriendlyError } from './friendly-errors';
 import { createStatusMessage, createUserMessage } from './messages';
 import type { Clock } from './surroundings';
 import type { Transcripts } from './transcripts';

@@ -1,4 +1,4 @@
-import { formatFriendlyError, isTechnicalError } from './friendly-errors';
+import { formatFriendlyError, isTechnicalError } from '../../app/friendly-errors';
 import type { ChatMessage } from './types';
 
 type Messages = readonly ChatMessage[];

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { isStopIntent } from '../../../bridge/stop-intent';
+import { getFriendlyErrorMessage, needsBrowserHelp } from '../../app/friendly-errors';
 import { filterExtensionReferences } from './agent-text';
-import { getFriendlyErrorMessage, needsBrowserHelp } from './friendly-errors';
 import { shownMessages } from './shown-messages';
 import { describeToolCall } from './tool-description';
 import { buildMoltbotPriorContext, buildRouterHistory } from './turns';

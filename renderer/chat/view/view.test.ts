@@ -1,10 +1,7 @@
 import { describe, expect, test } from 'vitest';
-import { destination } from '../../app/ui-state';
 import type { AgentMessage } from '../core';
 import { isSendKey } from './composer/prompt-box';
 import { suggestionsFor } from './composer/suggestions';
-import { getRandomGreeting } from './home/greetings';
-import { mountedPanels } from './panels/panel-area';
 import { categorize } from './transcript/categorize';
 import { keepsFollowing } from './transcript/follow-end';
 import { readableText } from './transcript/message-text';
@@ -55,21 +52,6 @@ test('Enter sends, but not with Shift or while a word is being composed', () => 
   ]);
 });
 
-test('links lead only to panels that exist; routines live among the skills', () => {
-  expect(destination('accounts')).toMatchObject({ activeSidebarItem: 'accounts' });
-  expect(destination('routines')).toMatchObject({
-    activeSidebarItem: 'skills',
-    skillsTab: 'scheduled',
-  });
-  expect(destination('toString')).toBeUndefined();
-});
-
-test('visited panels stay, except those that begin anew each time', () => {
-  expect(mountedPanels('home', [])).toEqual([]);
-  expect(mountedPanels('campaigns', ['accounts', 'campaigns'])).toEqual(['accounts', 'campaigns']);
-  expect(mountedPanels('chat', ['accounts', 'campaigns'])).toEqual(['accounts']);
-});
-
 test.each([
   ['Sure.\nUsing tool: exec\n\nHere it is.', 'Sure.\n\nHere it is.'],
   ['Using tool: web_search', ''],
@@ -114,14 +96,4 @@ describe('what the agent did', () => {
       'Working...',
     ]);
   });
-});
-
-test.each([
-  [4, "You're up early"],
-  [5, 'Good morning'],
-  [16, 'Good afternoon'],
-  [17, 'Good evening'],
-  [23, 'Working late?'],
-])('at %i o’clock the greeting is "%s"', (hour, greeting) => {
-  expect(getRandomGreeting(hour, 0)).toBe(greeting);
 });

@@ -8,7 +8,7 @@ import { settleTail } from './settle-tail';
 
 const html = (text: string) =>
   renderToStaticMarkup(
-    <UIProvider>
+    <UIProvider user={{ id: 'bench', email: '' }} send={async () => true}>
       <Markdown text={text} />
     </UIProvider>,
   );

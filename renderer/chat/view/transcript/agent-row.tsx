@@ -1,5 +1,6 @@
 import { tindralLogo } from '../../../app/brand';
-import { type AgentMessage, needsBrowserHelp, type StatusMessage } from '../../core';
+import { needsBrowserHelp } from '../../../app/friendly-errors';
+import type { AgentMessage, StatusMessage } from '../../core';
 import { CopyButton } from '../copy-button';
 import { Markdown } from '../markdown/markdown';
 import { ActionTrace } from './action-trace';

@@ -1,0 +1,56 @@
+import { join } from 'node:path';
+import { app } from 'electron';
+import type { WireAttachment } from '../../../bridge/agent';
+import { describeFiles } from '../media/outgoing-files';
+import { GatewayConnection } from './gateway-connection';
+import { GatewayEvents } from './gateway-events';
+import type { GatewayEventFrame } from './gateway-frames';
+import { GATEWAY_PORT } from './gateway-process';
+
+/** The application's line to the agent: sends its messages, emits what it says and does. */
+export class GatewayClient extends GatewayConnection {
+  private readonly events = new GatewayEvents((name, payload) => this.emit(name, payload));
+
+  constructor(
+    gatewayUrl: string,
+    private readonly mediaDir: () => string = () => join(app.getPath('userData'), 'media'),
+  ) {
+    super(gatewayUrl);
+  }
+
+  protected override handleEvent(frame: GatewayEventFrame): void {
+    this.events.handle(frame);
+  }
+
+  /**
+   * Hands a message to the agent and resolves with its run's id once the gateway has it. Events may
+   * come earlier: whoever needs the id before them makes it with `generateRunId`.
+   */
+  async sendMessage(
+    text: string,
+    sessionKey = 'main',
+    attachments: WireAttachment[] = [],
+    runId = this.generateRunId(),
+  ): Promise<{ runId: string }> {
+    const images = attachments.filter(({ mimeType }) => mimeType.startsWith('image/'));
+    const files = attachments.filter((attachment) => !images.includes(attachment));
+    await this.callGatewayMethod('chat.send', {
+      message: text + describeFiles(files, this.mediaDir()),
+      sessionKey,
+      idempotencyKey: runId,
+      ...(images.length > 0 && { attachments: images }),
+    });
+    return { runId };
+  }
+
+  generateRunId(): string {
+    return `desktop-${Date.now()}-${Math.random().toString(36).slice(2)}`;
+  }
+}
+
+let client: GatewayClient | undefined;
+
+export function getGatewayClient(): GatewayClient {
+  client ??= new GatewayClient(`ws://127.0.0.1:${GATEWAY_PORT}`);
+  return client;
+}

@@ -1,0 +1,216 @@
+import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
+import { traceLog } from '../../shell/debug-log';
+import { briefJson } from '../brief-json';
+import { goesOnFrom } from '../turns/goes-on-from';
+import { makeRoom } from '../turns/make-room';
+import type {
+  AgentEventPayload,
+  BrowserActionEvent,
+  ChatEventPayload,
+  CronFiredEvent,
+  GatewayEventFrame,
+  HeartbeatSkippedEvent,
+} from './gateway-frames';
+
+export interface GatewayEventMap {
+  message: AgentMessageEvent;
+  'tool-call': ToolCallEvent;
+  'browser-action': BrowserActionEvent;
+  'cron-fired': CronFiredEvent;
+  'heartbeat-skipped': HeartbeatSkippedEvent;
+  /** Whatever the gateway says that this application doesn't know. */
+  event: GatewayEventFrame;
+}
+type Emit = <Name extends keyof GatewayEventMap>(
+  name: Name,
+  payload: GatewayEventMap[Name],
+) => void;
+
+interface Run {
+  /** The text of the turns that are over, ready to put the current one behind it. */
+  finished: string;
+  turn: string;
+  tools: Set<string>;
+}
+
+/** How long a run's further endings are taken for echoes of the first. */
+const RESULT_ECHO_MS = 30_000;
+
+const BROWSER_TOOL_RE =
+  /browser|computer|navigate|click|type|page|screenshot|playwright|puppeteer|selenium|web/i;
+const BROWSER_CALL_RE = new RegExp(`${BROWSER_TOOL_RE.source}|mouse|keyboard|scroll`, 'i');
+
+/** Turns the gateway's event stream into what the rest of the main process listens to. */
+export class GatewayEvents {
+  private readonly runs = new Map<string, Run>();
+  private readonly ended = new Map<string, 'result' | 'error'>();
+
+  constructor(
+    private readonly emit: Emit,
+    private readonly log = traceLog,
+  ) {}
+
+  handle(frame: GatewayEventFrame): void {
+    const { event } = frame;
+    const payload = (frame.payload ?? {}) as Record<string, unknown>;
+    this.log(`[GatewayClient] Event ${event}: ${briefJson(payload, 500)}`);
+    if (event === 'agent') {
+      if (hasRunId<AgentEventPayload>(payload)) this.handleAgent(payload);
+    } else if (event === 'chat') {
+      if (hasRunId<ChatEventPayload>(payload)) this.handleChat(payload);
+    } else if (event === 'cron.fired') {
+      const { jobId, jobName, runId, text } = {
+        ...payload,
+        ...(payload.payload as object),
+      } as CronFiredEvent;
+      this.emit('cron-fired', { jobId, jobName, runId, text });
+    } else if (event === 'heartbeat') {
+      const { status, ...rest } = payload as unknown as HeartbeatSkippedEvent & { status?: string };
+      if (status !== 'skipped' || typeof rest.preview !== 'string' || !rest.preview) return;
+      const { preview, ts, reason, jobId, jobName, runId, durationMs } = rest;
+      this.emit('heartbeat-skipped', { preview, ts, reason, jobId, jobName, runId, durationMs });
+    } else if (event !== 'tick' && event !== 'health') {
+      this.emit('event', frame);
+    }
+  }
+
+  private handleAgent(payload: AgentEventPayload): void {
+    const { runId, data = {} } = payload;
+    // What was still on its way when the run ended would only open it again.
+    if (this.ended.get(runId) === 'result') return;
+    const tool = firstText(data.name, data.tool);
+    if (tool) this.reportNewToolCall(tool, payload);
+    switch (payload.stream) {
+      case 'assistant':
+        this.handleText(payload);
+        break;
+      case 'tool':
+        this.handleTool(tool, payload);
+        break;
+      case 'lifecycle':
+        if (data.phase === 'start') this.handleStart(runId);
+        if (data.phase === 'end') this.emitResult(payload, this.forget(runId), payload);
+        if (data.phase === 'error') this.emitError(payload, errorText(data.error) || 'Agent error');
+        break;
+      case 'error':
+        this.emitError(payload, firstText(data.text) || 'Unknown error');
+    }
+  }
+
+  private handleChat(payload: ChatEventPayload): void {
+    const { runId, state } = payload;
+    if (state === 'final') this.emitResult(payload, this.forget(runId), payload);
+    if (state === 'aborted') {
+      this.emitResult(payload, this.forget(runId) || 'Stopped.', { aborted: true });
+    }
+  }
+
+  /** Each text is the turn's whole text so far; one that doesn't go on from the last begins a turn. */
+  private handleText(payload: AgentEventPayload): void {
+    const text = payload.data?.text;
+    if (typeof text !== 'string' || !text) return;
+    this.goOn(payload.runId);
+    const run = this.runOf(payload.runId);
+    if (run.turn && !goesOnFrom(text, run.turn)) {
+      run.finished = `${textOf(run).trimEnd()}\n\n`;
+    }
+    run.turn = text;
+    this.emitProgress(payload, textOf(run), payload);
+  }
+
+  private handleTool(tool: string, payload: AgentEventPayload): void {
+    const { runId, sessionKey, data = {} } = payload;
+    const input = data.args ?? data.input;
+    const output = data.result ?? data.output;
+    if (BROWSER_TOOL_RE.test(tool)) {
+      this.emit('browser-action', { tool, input, output, runId, sessionKey });
+    }
+    this.emit('tool-call', { runId, tool, input, output, timestamp: Date.now() });
+    const run = this.runs.get(runId);
+    if (run?.turn) {
+      this.emitProgress(payload, textOf(run), { ...payload, toolAction: tool, toolInput: input });
+    }
+  }
+
+  private handleStart(runId: string): void {
+    this.runs.get(runId)?.tools.clear();
+    this.goOn(runId);
+  }
+
+  /** A run that failed may be tried again, say with another model, and then has a result to give. */
+  private goOn(runId: string): void {
+    this.ended.delete(runId);
+  }
+
+  /** Reports a tool the first time that a run uses it with this input. */
+  private reportNewToolCall(tool: string, payload: AgentEventPayload): void {
+    const { runId, sessionKey, data = {} } = payload;
+    const [input, output] = [data.input ?? data.args, data.output ?? data.result];
+    const { tools } = this.runOf(runId);
+    // Arguments under "args" come with the tool stream, which reports every call by itself.
+    const key = `${tool}-${briefJson(data.input ?? '', 100)}`;
+    if (tools.has(key)) return;
+    tools.add(key);
+    if (BROWSER_CALL_RE.test(tool)) {
+      this.emit('browser-action', { tool, input, output, runId, sessionKey });
+    }
+    this.emit('tool-call', { runId, tool, input, output, timestamp: Date.now(), sessionKey });
+  }
+
+  private emitProgress({ runId, sessionKey }: AgentEventPayload, content: string, data: unknown) {
+    this.emit('message', { type: 'progress', content, runId, sessionKey, data });
+  }
+
+  /** The gateway tells a run's end more than once; the first telling carries the text. */
+  private emitResult(from: { runId: string; sessionKey?: string }, content: string, data: unknown) {
+    const { runId, sessionKey } = from;
+    if (this.ended.has(runId)) return;
+    this.rememberEnd(runId, 'result');
+    this.emit('message', { type: 'result', content, runId, sessionKey, data });
+  }
+
+  private emitError(payload: AgentEventPayload, content: string): void {
+    const { runId, sessionKey } = payload;
+    this.forget(runId);
+    this.rememberEnd(runId, 'error');
+    this.emit('message', { type: 'error', content, runId, sessionKey, data: payload });
+  }
+
+  private rememberEnd(runId: string, how: 'result' | 'error'): void {
+    this.ended.set(runId, how);
+    setTimeout(() => this.ended.delete(runId), RESULT_ECHO_MS).unref();
+  }
+
+  private runOf(runId: string): Run {
+    let run = this.runs.get(runId);
+    if (!run) {
+      run = { finished: '', turn: '', tools: new Set() };
+      makeRoom(this.runs);
+      this.runs.set(runId, run);
+    }
+    return run;
+  }
+
+  private forget(runId: string): string {
+    const run = this.runs.get(runId);
+    this.runs.delete(runId);
+    return run ? textOf(run) : '';
+  }
+}
+
+function textOf({ finished, turn }: Run): string {
+  return finished + turn;
+}
+
+function hasRunId<Payload extends { runId: string }>(payload: unknown): payload is Payload {
+  return typeof (payload as Payload).runId === 'string' && (payload as Payload).runId !== '';
+}
+
+function firstText(...values: unknown[]): string {
+  return (values.find((value) => typeof value === 'string' && value) as string | undefined) ?? '';
+}
+
+function errorText(error: unknown): string {
+  if (typeof error === 'string') return error;
+  return firstText((error as Error | undefined)?.message) || briefJson(error, 500);
+}

@@ -1,0 +1,123 @@
+import { randomBytes } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
+import { app, type BrowserWindow } from 'electron';
+import { getTindralApiUrl } from '../../backend/environment';
+import type { AuthProxyHandle } from '../model-proxy/local-proxy';
+import { getSkillsDir, getTindralStateDir } from '../state-dir';
+import { killProcessOnPort } from './free-port';
+import {
+  clearSkillsSnapshot,
+  ensureHeartbeatDisabled,
+  writeBrowserConfig,
+  writeGatewayAuthConfig,
+  writeSkillsConfig,
+  writeSkillsEnv,
+  writeWhatsAppConfig,
+} from './gateway-config';
+import { GatewayHost } from './gateway-host';
+import { gatewayEnvironment, getGatewayPath, spawnGateway } from './gateway-launcher';
+import { qrCodeOutput } from './gateway-output';
+
+/** Where the gateway listens on this machine. The setting lets a second copy run beside the first. */
+export const GATEWAY_PORT = Number(process.env.TINDRAL_GATEWAY_PORT) || 18789;
+/** The DevTools port of the browser that the gateway manages. */
+const MANAGED_BROWSER_PORT = GATEWAY_PORT + 11;
+/** New on every launch and kept in memory: only this process can speak to its gateway. */
+const GATEWAY_TOKEN = randomBytes(32).toString('hex');
+
+let currentProxy: AuthProxyHandle | null = null;
+let mainWindow: BrowserWindow | null = null;
+let hasStartedBefore = false;
+
+/** What else in the application follows the gateway's comings and goings. */
+let follower = { onReady() {}, onEnd() {} };
+
+const host = new GatewayHost({
+  spawn: launch,
+  onOutput: forwardGatewayOutput,
+  onReady: () => follower.onReady(),
+  onEnd: () => follower.onEnd(),
+  port: GATEWAY_PORT,
+});
+
+/** Starts the agent gateway; resolves when it counts as ready. */
+export async function startGateway(proxy: AuthProxyHandle | null = null): Promise<void> {
+  currentProxy = proxy;
+  await host.start().catch(explainMissingNode);
+}
+
+/** Starts the gateway anew, with its files written from the state of this moment. */
+export function restartGateway(): Promise<void> {
+  return host.restart();
+}
+
+export function stopGateway(): void {
+  host.stop();
+}
+
+/** Hears each time a gateway is ready and each time it has ended, be it stopped or crashed. */
+export function followGateway(listener: typeof follower): void {
+  follower = listener;
+}
+
+export const isGatewayReady = (): boolean => host.isReady;
+export const getGatewayToken = (): string => GATEWAY_TOKEN;
+export const getGatewayPort = (): number => GATEWAY_PORT;
+/** The proxy that the gateway was last started with. */
+export const getCurrentProxy = (): AuthProxyHandle | null => currentProxy;
+
+/** The window that is shown the gateway's pairing codes. */
+export function setMainWindow(window: BrowserWindow | null): void {
+  mainWindow = window;
+}
+
+function forwardGatewayOutput(chunk: string): void {
+  if (!mainWindow || mainWindow.isDestroyed()) return;
+  const code = qrCodeOutput(chunk);
+  if (code) mainWindow.webContents.send('gateway:output', code);
+}
+
+function launch() {
+  console.log('Starting gateway...');
+  console.log('Gateway path:', getGatewayPath());
+  const stateDir = getTindralStateDir();
+  mkdirSync(stateDir, { recursive: true, mode: 0o700 });
+  writeGatewayFiles(stateDir);
+  if (!hasStartedBefore) {
+    killProcessOnPort(GATEWAY_PORT);
+    killProcessOnPort(MANAGED_BROWSER_PORT);
+    hasStartedBefore = true;
+  }
+  const port = String(GATEWAY_PORT);
+  return spawnGateway(
+    ['gateway', '--port', port, '--allow-unconfigured', '--token', GATEWAY_TOKEN],
+    gatewayEnvironment(process.env, stateDir, currentProxy),
+  );
+}
+
+function writeGatewayFiles(stateDir: string): void {
+  const apiUrl = getTindralApiUrl();
+  const skillsDir = getSkillsDir();
+  clearSkillsSnapshot(stateDir);
+  writeSkillsConfig(stateDir, skillsDir);
+  writeBrowserConfig(stateDir);
+  writeWhatsAppConfig(stateDir);
+  ensureHeartbeatDisabled(stateDir);
+  if (!writeGatewayAuthConfig(stateDir, apiUrl, currentProxy)) {
+    console.log('No auth available (no proxy, no BYOK key) - user may need to login');
+  }
+  const proxy = currentProxy && {
+    backendUrl: currentProxy.urls.backend,
+    secret: currentProxy.secret,
+  };
+  writeSkillsEnv(stateDir, apiUrl, skillsDir, proxy);
+}
+
+/** An installed application brings its own Node: without it, only a new installation helps. */
+function explainMissingNode(error: Error): never {
+  const cause = error.cause as NodeJS.ErrnoException | undefined;
+  if (!app.isPackaged || cause?.code !== 'ENOENT') throw error;
+  const message =
+    'Gateway failed to start: the Node runtime that comes with the application was not found. Please reinstall the app.';
+  throw Object.assign(new Error(message, { cause }), { code: 'BUNDLED_NODE_NOT_FOUND' });
+}

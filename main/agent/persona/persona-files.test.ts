@@ -1,0 +1,77 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { CompleteProfile } from '../../../bridge/user';
+import { buildAutonomyDirective } from './autonomy';
+import { applyOnboardingPrefsToSoul, initializeBootstrap } from './persona-files';
+
+let dir: string;
+beforeEach(() => {
+  dir = mkdtempSync(join(tmpdir(), 'persona-'));
+});
+afterEach(() => rmSync(dir, { recursive: true }));
+const read = (name: string) => readFileSync(join(dir, name), 'utf8');
+
+const user = { id: '1', email: 'ada@example.com', firstName: 'Ada$&', lastName: '' };
+const data = {
+  profile: {
+    role: 'Founder',
+    primary_goal: 'More demos',
+    onboarding_data: { preferences: { autonomy_level: 'independent' } },
+  },
+  icp_profiles: [
+    { name: 'Clinics', titles: 'CTO', company_sizes: [], locations: ['Oslo', 'Bergen'] },
+  ],
+} as unknown as CompleteProfile;
+
+test('the persona files are written once for the same user, and again when anything changes', async () => {
+  expect(await initializeBootstrap(dir, user, data)).toBe(true);
+  expect(await initializeBootstrap(dir, user, data)).toBe(false);
+  expect(read('USER.md')).toBe(`# About the User
+
+- **Name:** Ada$&
+- **Role:** Founder
+
+## Working Style
+- **Autonomy Preference:** independent
+- **Primary Goal:** More demos
+
+## Ideal Customer Profiles
+
+### Clinics
+- **Target Titles:** CTO
+- **Locations:** Oslo, Bergen
+`);
+  const soul = read('SOUL.md');
+  expect(soul).toContain('helping Ada$& find');
+  expect(soul).toContain('**Autonomy Level: Act Independently**');
+  for (const name of ['SOUL.md', 'BOOTSTRAP.md']) expect(read(name)).not.toMatch(/\{\{|undefined/);
+
+  expect(await initializeBootstrap(dir, { ...user, email: 'new@example.com' }, data)).toBe(true);
+});
+
+test.each([
+  [' INDEPENDENT ', 'Act Independently'],
+  ['ask-first', 'Ask Before Acting (STRICT)'],
+  ['you drive, I watch', 'Ask Before Acting (STRICT)'],
+  ['Just handle things', 'Act Independently'],
+  ['toString', 'Balanced'],
+  [null, 'Balanced'],
+])('autonomy level %j means %s', (level, headline) => {
+  expect(buildAutonomyDirective(level)).toContain(`**Autonomy Level: ${headline}**\n\n`);
+});
+
+test('preferences have one place in SOUL.md, wherever its markers were left', () => {
+  const block = /<!-- onboarding:start -->\n(.*?)<!-- onboarding:end -->/gs;
+  applyOnboardingPrefsToSoul(dir, { name: 'nobody reads this' });
+
+  writeFileSync(join(dir, 'SOUL.md'), '<!-- onboarding:end -->\nkeep <!-- onboarding:start -->');
+  applyOnboardingPrefsToSoul(dir, { name: ' ', companyWebsite: ' <acme.com>' });
+  applyOnboardingPrefsToSoul(dir, { name: 'Ada', companyWebsite: ' <acme.com>' });
+  const text = read('SOUL.md');
+  expect(text).toMatch(/^<!-- onboarding:end -->\nkeep /);
+  expect(text.match(/\*\*Name:\*\* (.*)/g)).toEqual(['**Name:** Ada']);
+  expect(text).toContain('- **Company Website:** acme.com\n');
+  expect(text.match(block)).toHaveLength(1);
+});

@@ -1,0 +1,105 @@
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { AuthUser } from '../../../bridge/sign-in';
+import type { CompleteProfile, OnboardingPrefs } from '../../../bridge/user';
+import { writeFileWhole, writeJsonFile } from '../../shell/write-file';
+import { buildAutonomyDirective } from './autonomy';
+import bootstrapTemplate from './bootstrap.md?raw';
+import heartbeat from './heartbeat.md?raw';
+import identity from './identity.md?raw';
+import { type PersonaPrefs, withOnboardingSection } from './onboarding';
+import soulTemplate from './soul.md?raw';
+import { generateUserMd } from './user';
+
+const BOOTSTRAP_META_FILE = '.bootstrap-meta.json';
+/** A new number makes every installation write its files again: raise it with any change of a text. */
+const TEMPLATE_VERSION = 2026042101;
+
+/**
+ * Writes the files that tell the agent who it is and whom it serves, when their inputs or texts have
+ * changed. Returns whether they were written.
+ */
+export async function initializeBootstrap(
+  workspaceDir: string,
+  user: AuthUser,
+  data: CompleteProfile,
+  force = false,
+): Promise<boolean> {
+  const dataHash = computeDataHash(user, data);
+  if (!force && readHash(workspaceDir) === dataHash) {
+    console.log('[Bootstrap] Files are up to date, skipping regeneration');
+    return false;
+  }
+  const { profile, icp_profiles: icpProfiles } = data;
+  const write = (name: string, text: string) => writeFileWhole(join(workspaceDir, name), text);
+  write('USER.md', generateUserMd(user, profile, icpProfiles ?? []));
+  write('IDENTITY.md', identity);
+  const autonomy = buildAutonomyDirective(profile?.onboarding_data?.preferences?.autonomy_level);
+  write('SOUL.md', fill(soulTemplate, { firstName: user.firstName || 'the user', autonomy }));
+  write('BOOTSTRAP.md', fill(bootstrapTemplate, { firstName: user.firstName || 'there' }));
+  write('HEARTBEAT.md', heartbeat);
+  // Last, so that a failure above is made good the next time.
+  const generatedAt = new Date().toISOString();
+  writeJsonFile(join(workspaceDir, BOOTSTRAP_META_FILE), { generatedAt, dataHash });
+  console.log('[Bootstrap] Generated bootstrap files in', workspaceDir);
+  return true;
+}
+
+/** Puts the user's preferences of today into SOUL.md. */
+export function applyOnboardingPrefsToSoul(workspaceDir: string, prefs: PersonaPrefs): void {
+  const path = join(workspaceDir, 'SOUL.md');
+  if (!existsSync(path)) {
+    console.log(
+      '[Bootstrap] SOUL.md not found; skipping onboarding prefs write (will be created by full bootstrap)',
+    );
+    return;
+  }
+  const { text, appended } = withOnboardingSection(readFileSync(path, 'utf8'), prefs);
+  writeFileWhole(path, text);
+  const done = appended ? 'appended (no prior markers)' : 'updated';
+  console.log('[Bootstrap] SOUL.md onboarding section', done);
+}
+
+export function loadOnboardingPrefs(workspaceDir: string): OnboardingPrefs | null {
+  const path = join(workspaceDir, 'onboarding-prefs.json');
+  if (!existsSync(path)) return null;
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'));
+  } catch {
+    console.warn('[Bootstrap] Failed to parse onboarding-prefs.json');
+    return null;
+  }
+}
+
+/** Tells the agent whether it can use WhatsApp. */
+export function writeConnectionsFile(
+  workspaceDir: string,
+  linked: boolean,
+  connected: boolean,
+): void {
+  const text = `# Integration Connections\n\n## WhatsApp\n- Linked: ${linked}\n- Connected: ${connected}\n`;
+  writeFileWhole(join(workspaceDir, 'CONNECTIONS.md'), text);
+  console.log(`[Bootstrap] CONNECTIONS.md written (linked=${linked}, connected=${connected})`);
+}
+
+function computeDataHash(
+  { firstName, lastName, email }: AuthUser,
+  { profile, icp_profiles: icpProfiles }: CompleteProfile,
+): string {
+  const user = { firstName, lastName, email };
+  const inputs = JSON.stringify({ templateVersion: TEMPLATE_VERSION, user, profile, icpProfiles });
+  return createHash('md5').update(inputs).digest('hex');
+}
+
+function readHash(workspaceDir: string): string | undefined {
+  try {
+    return JSON.parse(readFileSync(join(workspaceDir, BOOTSTRAP_META_FILE), 'utf8'))?.dataHash;
+  } catch {
+    return undefined;
+  }
+}
+
+function fill(template: string, values: Record<string, string>): string {
+  return template.replace(/\{\{(\w+)\}\}/g, (_, name) => values[name] ?? '');
+}

@@ -1,0 +1,128 @@
+import type { RouterTurn } from '../../../bridge/agent';
+import { getApiClient, type HaikuCompletionParams } from '../../backend/api-client';
+import { within } from '../../shell/time-limit';
+import { buildRouterSystemPrompt } from './chat-router-prompt';
+import type { SkillManifestEntry } from './skill-manifest';
+
+const HISTORY_TURNS = 8;
+const MAX_TURN_CHARS = 600;
+const MAX_OUTPUT_TOKENS = 500;
+/** Longer than this the agent need not wait: it can answer anything. */
+const ANSWER_LIMIT_MS = 20_000;
+/** Half an emoji at the cut, which the model API refuses. */
+const HALF_PAIR_RE = /[\ud800-\udbff]$/;
+
+export interface ChatRouteDecision {
+  /** Whether the message goes on to the agent. */
+  needsSkill: boolean;
+  /** The answer, when it doesn't. */
+  reply?: string;
+  hintedSkills?: string[];
+  elapsedMs: number;
+}
+
+export interface RouterQuestion {
+  text: string;
+  manifest: SkillManifestEntry[];
+  history?: RouterTurn[];
+  sessionKey: string;
+}
+
+interface SmallModel {
+  haikuComplete(params: HaikuCompletionParams): Promise<string>;
+}
+
+/**
+ * Asks a small model whether a message needs the agent at all. Every failure and every doubt sends it
+ * to the agent.
+ */
+export async function classifyMessage(
+  { text, manifest, history = [], sessionKey }: RouterQuestion,
+  model: SmallModel | null = getApiClient(),
+): Promise<ChatRouteDecision> {
+  const startedAt = Date.now();
+  if (!model) {
+    console.warn('[ChatRouter] API client not initialized — skipping classification');
+    return { needsSkill: true, elapsedMs: 0 };
+  }
+  let answer: string | undefined;
+  try {
+    const completion = model.haikuComplete({
+      system: buildRouterSystemPrompt(manifest),
+      messages: toMessages(history, text),
+      maxTokens: MAX_OUTPUT_TOKENS,
+      sessionKey,
+      source: 'router',
+    });
+    answer = await within(completion, ANSWER_LIMIT_MS);
+    if (answer === undefined) throw new Error('no answer in time');
+  } catch (error) {
+    console.warn('[ChatRouter] Classification failed:', (error as Error).message);
+    return { needsSkill: true, elapsedMs: Date.now() - startedAt };
+  }
+  return { ...readDecision(answer), elapsedMs: Date.now() - startedAt };
+}
+
+/**
+ * The conversation as the model API takes it: it begins with the user, and nobody speaks twice in a
+ * row, though the history was cut somewhere and a message may never have been answered.
+ */
+export function toMessages(history: RouterTurn[], text: string): RouterTurn[] {
+  const messages: RouterTurn[] = [];
+  for (const turn of [...formatHistory(history), { role: 'user' as const, content: text }]) {
+    const last = messages.at(-1);
+    if (last?.role === turn.role) last.content += `\n\n${turn.content}`;
+    else if (last || turn.role === 'user') messages.push({ ...turn });
+  }
+  return messages;
+}
+
+function formatHistory(history: RouterTurn[]): RouterTurn[] {
+  return history.slice(-HISTORY_TURNS).map(({ role, content }) => ({
+    role,
+    content:
+      content.length > MAX_TURN_CHARS
+        ? `${content.slice(0, MAX_TURN_CHARS).replace(HALF_PAIR_RE, '')}…[truncated]`
+        : content,
+  }));
+}
+
+function readDecision(answer: string): Omit<ChatRouteDecision, 'elapsedMs'> {
+  const decision = parseObject(answer);
+  if (!decision) {
+    console.warn('[ChatRouter] Not a decision:', answer.slice(0, 200));
+    return { needsSkill: true };
+  }
+  const { needs_skill, reply, hinted_skills } = decision;
+  const hintedSkills = Array.isArray(hinted_skills)
+    ? hinted_skills.filter((skill) => typeof skill === 'string')
+    : undefined;
+  const answerText = typeof reply === 'string' ? reply.trim() : '';
+  if (needs_skill !== false) return { needsSkill: true, hintedSkills };
+  if (!answerText) {
+    console.warn('[ChatRouter] No skill needed, but no reply either');
+    return { needsSkill: true, hintedSkills };
+  }
+  return { needsSkill: false, reply: answerText, hintedSkills };
+}
+
+function parseObject(answer: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(extractJsonObject(answer));
+    return typeof value === 'object' && value !== null && !Array.isArray(value)
+      ? (value as Record<string, unknown>)
+      : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The JSON in a model's answer, which may come fenced or with words around it. */
+function extractJsonObject(text: string): string {
+  const trimmed = text.trim();
+  const fenced = /^```(?:json)?(.*)```$/is.exec(trimmed)?.[1];
+  if (fenced !== undefined) return fenced.trim();
+  const start = trimmed.indexOf('{');
+  const end = trimmed.lastIndexOf('}');
+  return start >= 0 && end > start ? trimmed.slice(start, end + 1) : trimmed;
+}

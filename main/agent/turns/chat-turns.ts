@@ -1,0 +1,167 @@
+import type { RouterTurn, WireAttachment } from '../../../bridge/agent';
+import type { Done } from '../../../bridge/results';
+import { isStopIntent } from '../../../bridge/stop-intent';
+import type { SafeSend } from '../../shell/channels';
+import type { GatewayClient } from '../gateway/gateway-client';
+import type { ChatRouteDecision, RouterQuestion } from './chat-router';
+import { streamRouterReply } from './router-reply';
+import type { RunRegistry } from './run-registry';
+import type { SkillManifestEntry } from './skill-manifest';
+
+export interface ChatTurnsDeps {
+  client: Pick<GatewayClient, 'sendMessage' | 'generateRunId' | 'abortAgent'>;
+  registry: RunRegistry;
+  send: SafeSend;
+  /** Sees to it that the model can be called as the signed-in user. */
+  freshenSignIn(): Promise<void>;
+  /** Makes the gateway ready to answer for this conversation; may have to wait for it. */
+  prepareGateway(sessionKey: string, calledOff: AbortSignal): Promise<void>;
+  getSkillManifest(): SkillManifestEntry[];
+  classify(question: RouterQuestion): Promise<ChatRouteDecision>;
+  /** Hears what the user wrote, before the agent gets it. */
+  onUserMessage(sessionKey: string, text: string): void;
+}
+
+/** A message on its way to its run, until the user stops it. */
+class Sending {
+  private readonly abort = new AbortController();
+  readonly stopped = this.abort.signal;
+
+  constructor(readonly sessionKey: string) {}
+
+  stop(): void {
+    this.abort.abort();
+  }
+}
+
+/** Takes the user's messages to the router or the agent, and stops what they started. */
+export class ChatTurns {
+  private readonly sendings = new Set<Sending>();
+
+  constructor(private readonly deps: ChatTurnsDeps) {}
+
+  send(
+    text: string,
+    sessionKey: string,
+    history: RouterTurn[] = [],
+    priorContext = '',
+  ): Promise<Done> {
+    return this.deliver(text, sessionKey, async (sending) => {
+      const reply = await this.askRouter(text, sessionKey, history);
+      if (sending.stopped.aborted) return;
+      if (reply) return streamRouterReply(this.deps, sessionKey, reply);
+      this.deps.onUserMessage(sessionKey, text);
+      await this.run(priorContext + text, sending);
+    });
+  }
+
+  sendWithAttachments(
+    text: string,
+    attachments: WireAttachment[],
+    sessionKey: string,
+  ): Promise<Done> {
+    return this.deliver(text, sessionKey, (sending) => this.run(text, sending, attachments));
+  }
+
+  /** Stops a conversation: its runs, and messages that have none yet. */
+  stop(sessionKey = 'main'): Promise<Done> {
+    const { client, registry } = this.deps;
+    return outcome(async () => {
+      const wasBusy = registry.isBusy(sessionKey);
+      for (const sending of this.sendings) if (sending.sessionKey === sessionKey) sending.stop();
+      registry.clearPendingSend(sessionKey);
+      // What has not reached the agent ends here, be the agent within reach or not.
+      const isAtAgent = registry.gatewayRuns().some(({ taskId }) => taskId === sessionKey);
+      if (isAtAgent || !wasBusy) await client.abortAgent(sessionKey);
+      registry.releaseTask(sessionKey);
+    });
+  }
+
+  /** Stops a conversation's work and tells the agent what became of it. */
+  async stopAndTell(sessionKey: string, message: string): Promise<Done> {
+    const stopped = await this.stop(sessionKey);
+    return stopped.success ? this.tell(sessionKey, message) : stopped;
+  }
+
+  /** Says something to the agent in a conversation, on the application's own behalf. */
+  tell(sessionKey: string, message: string): Promise<Done> {
+    const text = `[SYSTEM] ${message}`;
+    return this.deliver(text, sessionKey, (sending) => this.run(text, sending));
+  }
+
+  private async deliver(
+    text: string,
+    sessionKey: string,
+    go: (sending: Sending) => Promise<void>,
+  ): Promise<Done> {
+    const { registry, freshenSignIn } = this.deps;
+    if (!sessionKey) return failure('prepareSend requires a sessionKey (task id)');
+    if (isStopIntent(text) && registry.isBusy(sessionKey)) return this.stop(sessionKey);
+
+    const sending = new Sending(sessionKey);
+    this.sendings.add(sending);
+    registry.addPendingSend(sessionKey);
+    const result = await outcome(async () => {
+      await freshenSignIn();
+      if (!sending.stopped.aborted) await go(sending);
+    });
+    this.sendings.delete(sending);
+    const another = [...this.sendings].some((other) => other.sessionKey === sessionKey);
+    if (!result.success && !another) registry.clearPendingSend(sessionKey);
+    return result;
+  }
+
+  /** The router's own answer; nothing when the message is for the agent. */
+  private async askRouter(
+    text: string,
+    sessionKey: string,
+    history: RouterTurn[],
+  ): Promise<string | undefined> {
+    try {
+      const manifest = this.deps.getSkillManifest();
+      if (manifest.length === 0) return undefined;
+      const { needsSkill, reply, hintedSkills, elapsedMs } = await this.deps.classify({
+        text,
+        manifest,
+        history,
+        sessionKey,
+      });
+      const hints = hintedSkills?.length ? ` hints=${hintedSkills.join(',')}` : '';
+      console.log(`[ChatRouter] needs_skill=${needsSkill} elapsed=${elapsedMs}ms${hints}`);
+      return needsSkill ? undefined : reply;
+    } catch (error) {
+      const { message } = error as Error;
+      console.warn('[ChatRouter] classification errored, falling through to Moltbot:', message);
+      return undefined;
+    }
+  }
+
+  /** Starts a run. It is bound first, since its events may come before the gateway's answer. */
+  private async run(text: string, sending: Sending, attachments?: WireAttachment[]) {
+    const { client, registry, prepareGateway } = this.deps;
+    const { sessionKey, stopped } = sending;
+    await prepareGateway(sessionKey, stopped);
+    if (stopped.aborted) return;
+    const runId = client.generateRunId();
+    registry.bind(runId, sessionKey);
+    try {
+      await client.sendMessage(text, sessionKey, attachments, runId);
+    } catch (error) {
+      registry.release(runId);
+      throw error;
+    }
+  }
+}
+
+async function outcome(work: () => Promise<void>): Promise<Done> {
+  try {
+    await work();
+    return { success: true };
+  } catch (error) {
+    return failure((error as Error).message);
+  }
+}
+
+function failure(error: string): Done {
+  return { success: false, error };
+}

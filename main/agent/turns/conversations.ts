@@ -1,0 +1,42 @@
+import type { GatewayClient } from '../gateway/gateway-client';
+import { GatewayLink } from '../gateway/gateway-link';
+import { ChatTurns, type ChatTurnsDeps } from './chat-turns';
+import { EventForwarding, type ForwardingDeps } from './event-forwarding';
+
+interface ConversationsDeps
+  extends Omit<ChatTurnsDeps, 'client' | 'prepareGateway'>,
+    ForwardingDeps {
+  client: GatewayClient;
+  token: string;
+  followGateway(listener: { onReady(): void; onEnd(): void }): void;
+  /** Names the conversation that the gateway's next model calls belong to. */
+  nameSession(sessionKey: string): void;
+}
+
+/** The page's conversations with the agent, whatever becomes of the gateway in between. */
+export function openConversations(deps: ConversationsDeps) {
+  const { client, send } = deps;
+  const link = new GatewayLink(client, deps.token, () =>
+    send('agent:status', { connected: false }),
+  );
+  const forwarding = new EventForwarding(deps);
+  forwarding.listenTo(client);
+  const turns = new ChatTurns({
+    ...deps,
+    prepareGateway: async (sessionKey, calledOff) => {
+      await link.untilOpen(calledOff);
+      // After the wait: a gateway that starts has its files written anew.
+      deps.clearModelCooldown();
+      deps.nameSession(sessionKey);
+    },
+  });
+  deps.followGateway({
+    onReady: () => void link.resume(),
+    onEnd: () => {
+      client.rejectAllPending(new Error('Connection closed'));
+      // Later, since a message that was not taken is told as such and leaves no run.
+      setImmediate(() => forwarding.endLostRuns());
+    },
+  });
+  return { link, turns };
+}

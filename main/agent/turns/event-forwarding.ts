@@ -1,0 +1,121 @@
+import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
+import type { SafeSend } from '../../shell/channels';
+import { debugLog, traceLog } from '../../shell/debug-log';
+import { briefText } from '../brief-json';
+import { AgentText } from './agent-text';
+import { makeRoom } from './make-room';
+import { isTaskId, type RunRegistry } from './run-registry';
+
+export interface ForwardingDeps {
+  registry: RunRegistry;
+  send: SafeSend;
+  isGatewayReady(): boolean;
+  /** Lets the gateway call the model again after failures. */
+  clearModelCooldown(): void;
+  /** Hears the agent's whole answer in a conversation. */
+  onAnswer(sessionKey: string, text: string): void;
+}
+
+/** Brings what the agent says and does to the page, each event to the conversation it belongs to. */
+export class EventForwarding {
+  private readonly texts = new Map<string, AgentText>();
+  private readonly orphans = new Set<string>();
+  /** Runs that ended with their gateway. */
+  private readonly lost = new Set<string>();
+
+  constructor(private readonly deps: ForwardingDeps) {}
+
+  /** Several features listen to the same client; this one is put on it first. */
+  listenTo(client: NodeJS.EventEmitter & { isConnected(): boolean }): void {
+    const { send, registry } = this.deps;
+    client.on('message', (event: AgentMessageEvent) => this.forwardMessage(event));
+    client.on('tool-call', (event: ToolCallEvent) => this.forwardToolCall(event));
+    client.on('connected', () => {
+      registry.doubtRuns();
+      send('agent:status', { connected: true });
+    });
+    client.on('disconnected', () => this.handleDisconnect());
+    client.on('error', ({ message }: Error) => {
+      if (!client.isConnected()) return;
+      send('agent:message', { type: 'error', content: `Connection error: ${message}` });
+    });
+  }
+
+  private forwardMessage(event: AgentMessageEvent): void {
+    const { type, runId } = event;
+    const sessionKey = this.conversationOf(event);
+    if (!sessionKey) return;
+
+    const content = this.readText(event, sessionKey);
+    if (type === 'progress' && !content.trim()) return;
+    if (type === 'error' && /all models failed|cooldown/i.test(content)) {
+      console.log('[AuthCooldown] Detected cooldown error — clearing as safety net');
+      this.deps.clearModelCooldown();
+    }
+    if (type === 'result' && content) this.deps.onAnswer(sessionKey, content);
+    // While a text grows, the gateway's raw event only holds it a second time.
+    const data = type === 'progress' ? undefined : event.data;
+    this.deps.send('agent:message', { ...event, content, sessionKey, data });
+
+    if (type === 'progress') return;
+    debugLog(`[IPC] Agent run ended: type=${type} runId=${runId}`);
+    if (!runId) return;
+    this.texts.delete(runId);
+    this.deps.registry.release(runId);
+  }
+
+  private conversationOf({ type, runId, sessionKey }: AgentMessageEvent): string | undefined {
+    if (!runId) return isTaskId(sessionKey) ? sessionKey : undefined;
+    // A last word can still come out of a socket whose other end is gone.
+    if (this.lost.has(runId)) return undefined;
+    const taskId = this.deps.registry.resolve(runId, sessionKey);
+    if (!taskId && !this.orphans.has(runId)) {
+      console.warn('[TaskRuns] Dropping orphan message', { runId, type, sessionKey });
+      makeRoom(this.orphans);
+      this.orphans.add(runId);
+    }
+    return taskId;
+  }
+
+  /** The text for the user's eyes. The progress that it carried goes to the page on its own. */
+  private readText({ type, runId, content }: AgentMessageEvent, sessionKey: string): string {
+    if (!content) return '';
+    const known = runId ? this.texts.get(runId) : undefined;
+    const reader = known ?? new AgentText(sessionKey);
+    if (runId && !known) {
+      makeRoom(this.texts);
+      this.texts.set(runId, reader);
+    }
+    const { text, signals } = reader.read(content, type !== 'progress');
+    for (const { channel, payload } of signals) this.deps.send(channel, payload);
+    return text;
+  }
+
+  private forwardToolCall(event: ToolCallEvent): void {
+    const { runId, tool, input, output } = event;
+    traceLog(
+      `[LeadProgress] Tool-call: tool=${tool} input=${briefText(input, 200)} output=${briefText(output, 200)}`,
+    );
+    // The gateway's tool stream doesn't say whose run it is.
+    const sessionKey = this.deps.registry.taskOf(runId) ?? event.sessionKey;
+    this.deps.send('agent:tool-call', { ...event, sessionKey });
+  }
+
+  /** The gateway has ended, and with it whatever it was at: say so where someone waits. */
+  endLostRuns(): void {
+    for (const { runId, taskId } of this.deps.registry.gatewayRuns()) {
+      this.texts.delete(runId);
+      makeRoom(this.lost);
+      this.lost.add(runId);
+      const content = 'The agent ended before it had finished';
+      this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });
+      this.deps.registry.release(runId);
+    }
+  }
+
+  private handleDisconnect(): void {
+    this.deps.send('agent:status', { connected: false });
+    // A gateway that is still there goes on with its runs, and they come back with the connection.
+    if (!this.deps.isGatewayReady()) this.endLostRuns();
+  }
+}

@@ -1,0 +1,98 @@
+import type { BridgeEvents } from '../../../bridge';
+
+type ProgressChannel =
+  'lead-progress' | 'enrich-progress' | 'linkedin-progress' | 'campaigns-progress';
+
+/** Progress of long work, ready to be sent to the page. */
+export type ProgressSignal = {
+  [Channel in ProgressChannel]: { channel: Channel; payload: BridgeEvents[Channel] };
+}[ProgressChannel];
+
+/**
+ * The forms in which the skills' programs write progress into the agent's text. A signal:
+ * `<<tindral:lead_progress:{…}>>`, with the line break after it. A line: "⏳ LINKEDIN_PROGRESS: …".
+ */
+export const SIGNAL_RE =
+  /<{1,2}tindral:(lead|enrich|linkedin|campaigns)_progress[:\s]+(\{[^{}]*\})>*(?:\r?\n)?/g;
+export const LINE_RE = /⏳\s*(LINKEDIN|CAMPAIGNS)_PROGRESS:\s*([^\r\n]+)\r?(\n|$)/g;
+
+/** Reads what a match of `SIGNAL_RE` reports; nothing when its JSON is broken. */
+export function readSignal(
+  [, kind, json]: RegExpExecArray,
+  sessionKey: string,
+): ProgressSignal | undefined {
+  let fields: Record<string, unknown>;
+  try {
+    fields = JSON.parse(json as string);
+  } catch {
+    return undefined;
+  }
+  const tableId = text(fields.tableId) ?? text(fields.table_id) ?? '';
+  const completion = count(fields.completion);
+  switch (kind) {
+    case 'lead': {
+      const status = text(fields.status) ?? 'generating';
+      const [found, analyzed] = [count(fields.found), count(fields.analyzed)];
+      const payload = { tableId, found, analyzed, completion, status, sessionKey };
+      return { channel: 'lead-progress', payload };
+    }
+    case 'enrich': {
+      const columnName = text(fields.columnName) ?? text(fields.column_name) ?? 'Unknown';
+      const status = text(fields.status) ?? 'enriching';
+      const [enriched, total] = [count(fields.enriched), count(fields.total)];
+      const payload = { tableId, columnName, enriched, total, completion, status, sessionKey };
+      return { channel: 'enrich-progress', payload };
+    }
+    default:
+      return sendingProgress(kind as string, fields, sessionKey);
+  }
+}
+
+/** Reads what a match of `LINE_RE` reports. */
+export function readLine([, kind, pairs]: RegExpExecArray, sessionKey: string): ProgressSignal {
+  return sendingProgress(
+    (kind as string).toLowerCase(),
+    parseKeyValueSignal(pairs as string),
+    sessionKey,
+  );
+}
+
+/** "sent=3, total=10" as a record; what isn't a pair is skipped. */
+export function parseKeyValueSignal(pairs: string): Record<string, string> {
+  return Object.fromEntries(
+    pairs
+      .split(/,\s*/)
+      .filter((pair) => pair.indexOf('=') > 0)
+      .map((pair) => {
+        const equals = pair.indexOf('=');
+        return [pair.slice(0, equals).trim(), pair.slice(equals + 1).trim()];
+      }),
+  );
+}
+
+function sendingProgress(
+  kind: string,
+  fields: Record<string, unknown>,
+  sessionKey: string,
+): ProgressSignal {
+  const sent = count(fields.sent);
+  const total = count(fields.total);
+  const completion = total > 0 ? Math.round((sent / total) * 100) : 0;
+  const status = text(fields.status) ?? 'sending';
+  const progress = { sent, total, completion, status, sessionKey };
+  if (kind === 'linkedin') {
+    const actionType = text(fields.action_type) ?? text(fields.actionType);
+    return { channel: 'linkedin-progress', payload: { ...progress, actionType } };
+  }
+  const templateName = text(fields.template_name) ?? text(fields.templateName);
+  return { channel: 'campaigns-progress', payload: { ...progress, templateName } };
+}
+
+function text(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined;
+}
+
+function count(value: unknown): number {
+  const number = typeof value === 'string' ? Number.parseInt(value, 10) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? number : 0;
+}

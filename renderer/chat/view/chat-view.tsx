@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react';
+import { useActiveTaskId, useMessageIds } from '../core';
+import { ChatHeader } from './chat-header';
+import styles from './chat-view.module.css';
+import { Composer } from './composer/composer';
+import { SuggestionPills } from './composer/suggestion-pills';
+import { ConnectionErrorTooltip } from './connection-notice';
+import { QrCard, useQrCode } from './qr-card';
+import { Transcript } from './transcript/transcript';
+import { WorkingStrip } from './working-strip';
+
+interface Props {
+  /** Hidden, it lives on behind what is shown instead. */
+  isShown: boolean;
+  /** What a conversation without messages shows. */
+  whenEmpty: ReactNode;
+}
+
+/** The open conversation: what was said, and where one writes. */
+export function ChatView({ isShown, whenEmpty }: Props) {
+  const taskId = useActiveTaskId();
+  const hasMessages = useMessageIds().length > 0;
+  const { qrCode, dismissQrCode } = useQrCode();
+  const qrCard = qrCode && <QrCard code={qrCode} onDismiss={dismissQrCode} />;
+
+  return (
+    <main className={styles.area} data-item="chat" hidden={!isShown}>
+      <ChatHeader />
+      {isShown && <ConnectionErrorTooltip />}
+      {hasMessages ? (
+        <Transcript key={taskId}>{qrCard}</Transcript>
+      ) : (
+        <div className={styles.page}>{qrCard || whenEmpty}</div>
+      )}
+      {hasMessages && <SuggestionPills />}
+      {hasMessages && <WorkingStrip />}
+      <Composer isShown={isShown} />
+    </main>
+  );
+}

@@ -1,0 +1,1 @@
+export { SignedInApp, type SignedInAppProps } from './signed-in-app';

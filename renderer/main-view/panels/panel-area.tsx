@@ -1,0 +1,42 @@
+import { Suspense, useState } from 'react';
+import { type SidebarItemId, useUIState } from '../../app/ui-state';
+import { capitalizeFirst } from '../../chat';
+import { RingSpinner } from '../../ui';
+import { type PanelId, panels } from './panels';
+import styles from './panels.module.css';
+
+const ids = Object.keys(panels) as PanelId[];
+
+/** The panel that is open, and those that live on behind it. */
+export function PanelArea() {
+  const { activeSidebarItem } = useUIState();
+  return useMountedPanels(activeSidebarItem).map((id) => {
+    const { Component } = panels[id];
+    return (
+      <main
+        key={id}
+        className={styles.panel}
+        aria-label={capitalizeFirst(id)}
+        data-panel={id}
+        hidden={id !== activeSidebarItem}
+      >
+        <div className={styles.dragStrip} />
+        <Suspense fallback={<RingSpinner />}>
+          <Component />
+        </Suspense>
+      </main>
+    );
+  });
+}
+
+function useMountedPanels(active: SidebarItemId): readonly PanelId[] {
+  const [visited, setVisited] = useState<readonly SidebarItemId[]>([]);
+  if (!visited.includes(active)) setVisited([...visited, active]);
+  return mountedPanels(active, visited);
+}
+
+export function mountedPanels(active: SidebarItemId, visited: readonly SidebarItemId[]) {
+  return ids.filter(
+    (id) => id === active || (panels[id].lifetime === 'kept' && visited.includes(id)),
+  );
+}

@@ -1,0 +1,49 @@
+import { FileText, Globe, Mic, Rocket, Users, Zap } from 'lucide-react';
+import type { ComponentType } from 'react';
+import type { SidebarItemId } from '../../app/ui-state';
+import { ComingPanel, type ComingProps } from './coming-panel';
+
+/**
+ * A screen beside the chat. It takes no properties: what it needs of the view around it, it has from
+ * `useUI()` and `useUIState()`.
+ */
+export interface Panel {
+  /** `kept` panels stay mounted once visited, with all they hold; others begin anew each time. */
+  lifetime: 'kept' | 'while-open';
+  Component: ComponentType;
+}
+
+export type PanelId = Exclude<SidebarItemId, 'home' | 'chat'>;
+
+/**
+ * Every panel beside the chat. Each is loaded when it is first opened:
+ * `lazy(async () => ({ default: (await import('../../accounts')).AccountsPanel }))`.
+ */
+export const panels: Record<PanelId, Panel> = {
+  accounts: coming('kept', {
+    icon: Users,
+    title: 'Accounts',
+    text: 'The people and companies you work with will gather here.',
+  }),
+  meetings: coming('kept', {
+    icon: FileText,
+    title: 'Meetings',
+    text: 'Your calendar, recordings and notes will have their place here.',
+  }),
+  skills: coming('kept', {
+    icon: Zap,
+    title: 'Skills',
+    text: 'What Tindral can do for you, on demand or on a schedule, will be listed here.',
+  }),
+  campaigns: coming('kept', {
+    icon: Rocket,
+    title: 'Campaigns',
+    text: 'Your e-mail outreach will be planned and followed here.',
+  }),
+  geo: coming('while-open', { icon: Globe, title: 'GEO' }),
+  voice: coming('while-open', { icon: Mic, title: 'Voice' }),
+};
+
+function coming(lifetime: Panel['lifetime'], props: ComingProps): Panel {
+  return { lifetime, Component: ComingPanel.bind(null, props) };
+}

@@ -1,0 +1,215 @@
+import {
+  FileText,
+  type LucideIcon,
+  MessageCircle,
+  Moon,
+  Rocket,
+  Settings,
+  Sun,
+  Users,
+  Zap,
+} from 'lucide-react';
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
+import { tindralLogo } from '../../app/brand';
+import { useTheme } from '../../app/theme';
+import { type SidebarItemId, useUI, useUIState } from '../../app/ui-state';
+import { useConnection } from '../../chat';
+import { Tooltip } from '../../ui';
+import styles from './sidebar-icon-rail.module.css';
+import { railStatus } from './status';
+import { useUpdateStatus } from './use-update-status';
+
+interface Item {
+  id: SidebarItemId;
+  label: string;
+  icon: LucideIcon;
+  tour?: string;
+}
+
+const topItems: Item[] = [{ id: 'chat', label: 'Chat', icon: MessageCircle }];
+const pipelineItems: Item[] = [
+  { id: 'meetings', label: 'Meetings', icon: FileText, tour: 'sidebar-meetings' },
+  { id: 'accounts', label: 'Accounts', icon: Users, tour: 'sidebar-accounts' },
+  { id: 'campaigns', label: 'Campaigns', icon: Rocket },
+];
+const intelligenceItems: Item[] = [
+  { id: 'skills', label: 'Skills', icon: Zap, tour: 'sidebar-skills' },
+];
+
+/** The way to every panel. It opens out under a resting pointer, over the panel beside it. */
+export function SidebarIconRail() {
+  const ui = useUI();
+  const { activeSidebarItem } = useUIState();
+  const { isExpanded, ...hover } = useHoverExpansion();
+  const open = (id: SidebarItemId) => ui.setActiveSidebarItem(id);
+  const openSettings = () => {
+    open('home');
+    ui.openSettings();
+  };
+  const items = (list: Item[]) =>
+    list.map(({ id, label, icon: Icon, tour }) => (
+      <RailButton
+        key={id}
+        id={`nav-${id}`}
+        label={label}
+        isExpanded={isExpanded}
+        isCurrent={id === activeSidebarItem}
+        tour={tour}
+        onClick={() => open(id)}
+      >
+        <Icon aria-hidden />
+      </RailButton>
+    ));
+
+  return (
+    <div className={styles.column}>
+      <nav className={styles.rail} aria-label="Main" data-expanded={isExpanded} {...hover}>
+        <RailButton
+          id="nav-home"
+          label="Home"
+          caption="Tindral"
+          isExpanded={isExpanded}
+          isCurrent={activeSidebarItem === 'home'}
+          onClick={() => open('home')}
+        >
+          <img src={tindralLogo} alt="Tindral" />
+        </RailButton>
+        {items(topItems)}
+        <GroupHeader label="PIPELINE" />
+        {items(pipelineItems)}
+        <GroupHeader label="INTELLIGENCE" />
+        {items(intelligenceItems)}
+        <div className={styles.space} />
+        <ThemeToggle isExpanded={isExpanded} />
+        <RailButton
+          id="nav-settings"
+          label="Settings"
+          isExpanded={isExpanded}
+          tour="settings-btn"
+          onClick={openSettings}
+        >
+          <Settings aria-hidden />
+        </RailButton>
+        <StatusButton isExpanded={isExpanded} onSettingsClick={openSettings} />
+      </nav>
+    </div>
+  );
+}
+
+interface ButtonProps extends ComponentProps<'button'> {
+  label: string;
+  /** Shown beside the icon, when that isn't the label. */
+  caption?: string;
+  isExpanded: boolean;
+  isCurrent?: boolean;
+  tour?: string;
+}
+
+function RailButton({
+  label,
+  caption = label,
+  isExpanded,
+  isCurrent,
+  tour,
+  children,
+  ...rest
+}: ButtonProps) {
+  return (
+    <button
+      type="button"
+      className={styles.item}
+      aria-label={label}
+      aria-current={isCurrent ? 'page' : undefined}
+      title={isExpanded ? undefined : label}
+      data-demo-tour={tour}
+      {...rest}
+    >
+      <span className={styles.icon}>{children}</span>
+      <span className={styles.label}>{caption}</span>
+    </button>
+  );
+}
+
+function GroupHeader({ label }: { label: string }) {
+  return (
+    <div className={styles.group} aria-hidden>
+      <span className={styles.label}>{label}</span>
+    </div>
+  );
+}
+
+function ThemeToggle({ isExpanded }: { isExpanded: boolean }) {
+  const { theme, setTheme } = useTheme();
+  const Icon = theme === 'dark' ? Moon : Sun;
+  return (
+    <RailButton
+      id="nav-theme-toggle"
+      label={`Theme: ${theme === 'dark' ? 'Dark' : 'Light'}`}
+      isExpanded={isExpanded}
+      onClick={() => setTheme(theme === 'light' ? 'dark' : 'light')}
+    >
+      <Icon aria-hidden />
+    </RailButton>
+  );
+}
+
+function StatusButton({
+  isExpanded,
+  onSettingsClick,
+}: {
+  isExpanded: boolean;
+  onSettingsClick: () => void;
+}) {
+  const status = railStatus(useUpdateStatus(), useConnection().status);
+  const install = () =>
+    window.api.updater
+      .quitAndInstall()
+      .catch((error) => console.error('[Updater] quit-and-install failed:', error));
+  return (
+    <Tooltip text={isExpanded ? '' : status.tooltip} side="right">
+      <RailButton
+        id="nav-connection-status"
+        label={status.name}
+        caption={status.label}
+        title={undefined}
+        isExpanded={isExpanded}
+        onClick={status.isUpdateReady ? install : onSettingsClick}
+      >
+        {status.percent === undefined ? (
+          <span className={styles.dot} data-tone={status.tone} />
+        ) : (
+          <ProgressRing percent={status.percent} />
+        )}
+      </RailButton>
+    </Tooltip>
+  );
+}
+
+function ProgressRing({ percent }: { percent: number }) {
+  return (
+    <svg className={styles.ring} viewBox="0 0 14 14" aria-hidden>
+      <circle cx="7" cy="7" r="6" />
+      <circle cx="7" cy="7" r="6" pathLength="100" strokeDasharray={`${percent} 100`} />
+      <circle cx="7" cy="7" r="2" />
+    </svg>
+  );
+}
+
+const HOVER_MS = 200;
+
+/** A pointer that only crosses the rail doesn't open it. */
+function useHoverExpansion() {
+  const [isExpanded, setIsExpanded] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  return {
+    isExpanded,
+    onPointerEnter: () => {
+      timer.current = setTimeout(() => setIsExpanded(true), HOVER_MS);
+    },
+    onPointerLeave: () => {
+      clearTimeout(timer.current);
+      setIsExpanded(false);
+    },
+  };
+}

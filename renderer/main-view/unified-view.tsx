@@ -1,0 +1,48 @@
+import { useEffect, useRef, useState } from 'react';
+import { useUI, useUIState } from '../app/ui-state';
+import { ChatView, useConnection } from '../chat';
+import { CommandBar } from './command-bar';
+import { DashboardCard } from './home/dashboard-card';
+import { getRandomGreeting } from './home/greetings';
+import { HomeArea } from './home/home-area';
+import { PanelArea } from './panels/panel-area';
+import { SidebarIconRail } from './rail/sidebar-icon-rail';
+import styles from './unified-view.module.css';
+import { useShortcuts } from './use-shortcuts';
+import { useWindowRequests } from './use-window-requests';
+
+/** The main screen: the rail, and beside it the chat or one of the panels. */
+export function UnifiedView() {
+  const { activeSidebarItem } = useUIState();
+  const [greeting] = useState(() => getRandomGreeting());
+  const [isCommandBarOpen, setIsCommandBarOpen] = useState(false);
+  useShortcuts(() => setIsCommandBarOpen(true));
+  useWindowRequests();
+  useHomeAfterDisconnect();
+
+  return (
+    <div className={styles.view}>
+      <SidebarIconRail />
+      <HomeArea greeting={greeting} />
+      <ChatView
+        isShown={activeSidebarItem === 'chat'}
+        whenEmpty={<DashboardCard greeting={greeting} />}
+      />
+      <PanelArea />
+      {isCommandBarOpen && <CommandBar onClose={() => setIsCommandBarOpen(false)} />}
+    </div>
+  );
+}
+
+/** A connection that was given up and is back starts over at home. */
+function useHomeAfterDisconnect(): void {
+  const ui = useUI();
+  const { status } = useConnection();
+  const wasLost = useRef(false);
+  useEffect(() => {
+    if (status === 'disconnected' || status === 'error') wasLost.current = true;
+    if (status !== 'connected' || !wasLost.current) return;
+    wasLost.current = false;
+    ui.setActiveSidebarItem('home');
+  }, [status, ui]);
+}

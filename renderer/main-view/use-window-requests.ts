@@ -1,0 +1,27 @@
+import { useEffect } from 'react';
+import { useUI } from '../app/ui-state';
+
+/** What other screens ask of the main view, as events on the window. */
+export function useWindowRequests(): void {
+  const ui = useUI();
+  useEffect(() => {
+    const openMeeting = (event: Event) => {
+      const { meetingId } = detailOf(event);
+      if (meetingId) ui.openMeeting(meetingId);
+    };
+    const ask = (event: Event) => {
+      const { message } = detailOf(event);
+      if (message) ui.sendMessage(message);
+    };
+    window.addEventListener('open-meeting', openMeeting);
+    window.addEventListener('ask-tindral-meeting', ask);
+    return () => {
+      window.removeEventListener('open-meeting', openMeeting);
+      window.removeEventListener('ask-tindral-meeting', ask);
+    };
+  }, [ui]);
+}
+
+function detailOf(event: Event): Partial<Record<'meetingId' | 'message', string>> {
+  return (event as CustomEvent).detail ?? {};
+}

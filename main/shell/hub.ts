@@ -6,6 +6,7 @@ import { registerBackendChannels } from '../backend/channels';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
 import { handle, isAnswered } from './channels';
+import { registerFileDialogChannels } from './file-dialogs';
 import { registerUpdateChannels } from './updates';
 import { maximizeMainWindow, restoreSidebar } from './window';
 
@@ -18,6 +19,7 @@ const features = [
   registerUserChannels,
   registerUpdateChannels,
   registerWindowChannels,
+  registerFileDialogChannels,
 ];
 
 let handlersInitialized = false;

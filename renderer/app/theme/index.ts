@@ -1,4 +1,10 @@
-export { installPalette, LINKEDIN_BRAND_COLOR, type Palette, palette } from './palette';
+export {
+  BRAND_COLORS,
+  installPalette,
+  LINKEDIN_BRAND_COLOR,
+  type Palette,
+  palette,
+} from './palette';
 export { ThemeContext, ThemeProvider } from './theme-provider';
 export {
   getSystemTheme,

@@ -50,6 +50,17 @@ export const palette: { light: Palette; dark: Palette } = { light, dark };
 /** LinkedIn's brand blue, for LinkedIn marks. */
 export const LINKEDIN_BRAND_COLOR = '#0A66C2';
 
+/** The colours that outside services are known by, for their marks. */
+export const BRAND_COLORS = {
+  google: '#4285F4',
+  gmail: '#EA4335',
+  'google-calendar': '#4285F4',
+  linkedin: LINKEDIN_BRAND_COLOR,
+  whatsapp: '#25D366',
+  slack: '#611F69',
+  hubspot: '#FF7A59',
+} as const;
+
 /**
  * Makes the palette the page's custom properties: `textSoft` becomes `--text-soft`. An element
  * with `data-palette="light"` keeps the light set whatever the theme is.

@@ -1,0 +1,72 @@
+import { X } from 'lucide-react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
+import styles from './drawer.module.css';
+import { IconButton } from './icon-button';
+
+interface Props {
+  open: boolean;
+  onClose: () => void;
+  title: string;
+  children: ReactNode;
+  /** The buttons at the foot, the main one last. */
+  actions?: ReactNode;
+}
+
+/** Details at the right side. What lies beside it stays usable; Escape and the cross close it. */
+export function Drawer({ open, ...props }: Props) {
+  return open ? <OpenDrawer {...props} /> : null;
+}
+
+function OpenDrawer({ onClose, title, children, actions }: Omit<Props, 'open'>) {
+  const drawer = useRef<HTMLElement>(null);
+  const titleId = useId();
+  useFocusWhileOpen(drawer);
+  useEscape(drawer, onClose);
+  // It stays in its panel's place in the page, so that it hides together with the panel.
+  return (
+    <aside
+      ref={drawer}
+      className={styles.drawer}
+      role="dialog"
+      aria-labelledby={titleId}
+      tabIndex={-1}
+    >
+      <header className={styles.head}>
+        <h2 id={titleId}>{title}</h2>
+        <IconButton label="Close" onClick={onClose}>
+          <X />
+        </IconButton>
+      </header>
+      <div className={styles.content}>{children}</div>
+      {actions && <footer className={styles.actions}>{actions}</footer>}
+    </aside>
+  );
+}
+
+/** The focus goes into the drawer, and back to where it was unless the user has moved it since. */
+function useFocusWhileOpen(drawer: React.RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const element = drawer.current;
+    const opener = document.activeElement;
+    if (!element?.contains(opener)) element?.focus();
+    return () => {
+      const current = document.activeElement;
+      const isLost = current === document.body || element?.contains(current);
+      if (isLost && opener instanceof HTMLElement) opener.focus();
+    };
+  }, [drawer]);
+}
+
+/** Menus and dialogs over the drawer take the key first and mark it as used. */
+function useEscape(drawer: React.RefObject<HTMLElement | null>, onClose: () => void) {
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+      if (!drawer.current?.checkVisibility()) return;
+      event.preventDefault();
+      onClose();
+    };
+    document.addEventListener('keydown', onKeyDown);
+    return () => document.removeEventListener('keydown', onKeyDown);
+  }, [drawer, onClose]);
+}

@@ -1,0 +1,32 @@
+import { CloudOff, RotateCw } from 'lucide-react';
+import { getFriendlyErrorMessage } from '../app/friendly-errors';
+import { Button } from './button';
+import styles from './state-block.module.css';
+
+interface Props {
+  /** What was thrown. The user reads friendly words for it. */
+  error: unknown;
+  onRetry: () => void;
+}
+
+/** Stands where something could not be loaded. */
+export function LoadError({ error, onRetry }: Props) {
+  const { message, suggestion } = friendly(error);
+  return (
+    <div className={styles.block} role="alert">
+      <CloudOff aria-hidden />
+      <p className={styles.title}>{message}</p>
+      <p className={styles.text}>{suggestion}</p>
+      <div className={styles.actions}>
+        <Button size="sm" onClick={onRetry}>
+          <RotateCw size={13} aria-hidden />
+          Try again
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+export function friendly(error: unknown) {
+  return getFriendlyErrorMessage(error instanceof Error ? error.message : String(error));
+}

@@ -1,0 +1,63 @@
+import { Search } from 'lucide-react';
+import { Dialog as Radix } from 'radix-ui';
+import type { ReactNode } from 'react';
+import styles from './palette.module.css';
+import { type PaletteGroup, PaletteList, usePaletteList } from './palette-list';
+import { useFocusReturn } from './use-focus-return';
+
+interface Props {
+  /** What the window is for: "Commands". */
+  label: string;
+  placeholder: string;
+  query: string;
+  onQueryChange: (query: string) => void;
+  /** What the query finds. Filtering is up to whoever knows the rows. */
+  groups: readonly PaletteGroup[];
+  /** Stands where no row is: "Nothing found", "Searching...". */
+  empty?: ReactNode;
+  /** A line or controls under the rows. */
+  footer?: ReactNode;
+  onClose: () => void;
+}
+
+/** A window over the page with a field and what it finds. Choosing a row closes it. */
+export function Palette({
+  label,
+  placeholder,
+  query,
+  onQueryChange,
+  groups,
+  empty = 'Nothing found',
+  footer,
+  onClose,
+}: Props) {
+  const focusReturn = useFocusReturn();
+  const list = usePaletteList(groups, onClose);
+  return (
+    <Radix.Root open onOpenChange={onClose}>
+      <Radix.Portal>
+        <Radix.Overlay className={styles.overlay} />
+        <Radix.Content className={styles.palette} aria-describedby={undefined} {...focusReturn}>
+          <Radix.Title className={styles.title}>{label}</Radix.Title>
+          <label className={styles.search}>
+            <Search aria-hidden />
+            <input
+              {...list.fieldProps}
+              aria-label={placeholder}
+              placeholder={placeholder}
+              spellCheck={false}
+              value={query}
+              onChange={(event) => {
+                onQueryChange(event.target.value);
+                list.restart();
+              }}
+              onKeyDown={list.onKeyDown}
+            />
+          </label>
+          <PaletteList label={label} list={list} empty={empty} />
+          {footer && <footer className={styles.footer}>{footer}</footer>}
+        </Radix.Content>
+      </Radix.Portal>
+    </Radix.Root>
+  );
+}

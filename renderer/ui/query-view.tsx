@@ -1,0 +1,56 @@
+import type { ReactNode } from 'react';
+import { Banner } from './banner';
+import { Button } from './button';
+import { friendly, LoadError } from './load-error';
+import { Loading } from './loading';
+import styles from './query-view.module.css';
+
+/** What is needed of the answer of `useQuery` or `useInfiniteQuery`. */
+interface Query<Data> {
+  data: Data | undefined;
+  error: unknown;
+  isFetching: boolean;
+  refetch: () => unknown;
+}
+
+interface Props<Data> {
+  query: Query<Data>;
+  isEmpty?: (data: Data) => boolean;
+  /** Shown in place of the data when there is none. */
+  empty?: ReactNode;
+  children: (data: Data) => ReactNode;
+}
+
+/**
+ * Shows what a query yields: the first load, a first load that failed, and the data. When loading it
+ * anew failed, the data stays and a line above it says so.
+ */
+export function QueryView<Data>({ query, isEmpty, empty, children }: Props<Data>) {
+  const { data, error, isFetching, refetch } = query;
+  if (data === undefined) {
+    return error ? <LoadError error={error} onRetry={() => void refetch()} /> : <Loading />;
+  }
+  return (
+    <>
+      {error != null && (
+        <Banner
+          tone="warning"
+          className={styles.stale}
+          action={
+            <Button
+              variant="ghost"
+              size="sm"
+              busy={isFetching && 'Trying...'}
+              onClick={() => void refetch()}
+            >
+              Try again
+            </Button>
+          }
+        >
+          {friendly(error).message} This is how it was before.
+        </Banner>
+      )}
+      {isEmpty?.(data) ? empty : children(data)}
+    </>
+  );
+}

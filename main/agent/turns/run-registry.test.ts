@@ -9,14 +9,11 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('a run unknown so far goes to the conversation it names, else to the only one that waits', () => {
+test('a run unknown so far goes to the conversation it names, and to no other that waits for one', () => {
   expect(registry.resolve('a', task(1))).toBe(task(1));
-  expect(registry.resolve('b', 'main')).toBeUndefined();
   registry.addPendingSend(task(2));
-  registry.addPendingSend(task(3));
-  expect(registry.resolve('b', 'main')).toBeUndefined();
-  registry.clearPendingSend(task(3));
-  expect(registry.resolve('b', 'main')).toBe(task(2));
+  expect(registry.resolve('routine', 'main')).toBeUndefined();
+  expect(registry.resolve('unnamed', undefined)).toBeUndefined();
   expect(registry.runningTaskIds()).toEqual([task(1), task(2)]);
 });
 

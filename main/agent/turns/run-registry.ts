@@ -52,15 +52,13 @@ export class RunRegistry {
 
   /**
    * The conversation that a message belongs to. A run we did not start is bound to the conversation
-   * its session names, else to the only one that waits for a run; with several there is no guess.
+   * its session names; routines and pipelines run in the agent's own session, which is none.
    */
   resolve(runId: string, sessionKey: string | undefined): string | undefined {
     const known = this.taskOf(runId);
-    if (known) return known;
-    const [onlyPending, ...others] = this.pendingSends.keys();
-    const taskId = isTaskId(sessionKey) ? sessionKey : others.length ? undefined : onlyPending;
-    if (taskId) this.bind(runId, taskId);
-    return taskId;
+    if (known || !isTaskId(sessionKey)) return known;
+    this.bind(runId, sessionKey);
+    return sessionKey;
   }
 
   release(runId: string): void {

@@ -125,7 +125,6 @@ export const agent = {
   pauseProject: request('project:pause', sig<(id: string) => Done>()),
   resumeProject: request('project:resume', sig<(id: string) => Done>()),
   cancelProject: request('project:cancel', sig<(id: string) => Done>()),
-  saveContacts: request('save-contacts', sig<(data: unknown) => unknown>()),
   onMessage: listener('agent:message', sig<(event: AgentMessageEvent) => void>()),
   onStatusChange: listener('agent:status', sig<(status: { connected: boolean }) => void>()),
   onGatewayOutput: listener('gateway:output', sig<(text: string) => void>()),

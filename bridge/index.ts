@@ -2,6 +2,7 @@
  * The bridge between the page and the main process, whole: every member of `window.api`, its
  * channel, its arguments and its answer. Both sides take their types from this table.
  */
+import { accounts } from './accounts';
 import { agent } from './agent';
 import { analytics } from './analytics';
 import { tindral, voice } from './backend';
@@ -21,6 +22,7 @@ import { permissions, window } from './windows';
 
 export const bridge = {
   ...agent,
+  ...accounts,
   auth,
   tindral,
   byok,

@@ -4,3 +4,9 @@ export type Outcome<Fields = unknown> =
 
 /** The same for callers that show whatever came with a failure. */
 export type Done = Outcome<Record<never, never>>;
+
+/** The same where the user chooses a file first, and may choose none. */
+export type FileOutcome<Data> =
+  | { success: true; data: Data }
+  | { success: false; cancelled: true }
+  | { success: false; cancelled?: false; error: string };

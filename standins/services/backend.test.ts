@@ -3,6 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { DEMO_USER, type Services, type ServicesOptions, startServices } from './index';
 
@@ -117,6 +118,36 @@ test('accounts: resolving finds by any spelling, events are recorded once', asyn
   await call('PATCH', `/accounts/entities/${entity.id}`, { confidence_state: 'suppressed' });
   const after = await call('GET', '/accounts/entities/counts');
   expect(after).toEqual({ ...before, all: before.all - 1, person: before.person - 1 });
+});
+
+test('LinkedIn’s export brings connections in, once each, and they can be found and removed', async () => {
+  const csv = [
+    'Notes:',
+    '"When exporting, you may miss, ""some"" addresses."',
+    '',
+    'First Name,Last Name,URL,Email Address,Company,Position,Connected On',
+    'Ada,Byron,https://www.linkedin.com/in/ada,,"Engines, Ltd",Analyst,05 Mar 2024',
+    'Zoë,,,zoe@example.com,,,06 Mar 2024',
+  ].join('\n');
+  const upload = async () => {
+    const form = new FormData();
+    const archive = zipSync({ 'Export/Connections.csv': strToU8(csv) });
+    form.append('file', new Blob([new Uint8Array(archive)]), 'export.zip');
+    const headers = { authorization: `Bearer ${token}` };
+    const url = `${services.apiUrl}/user-network/import`;
+    return (await (await fetch(url, { method: 'POST', headers, body: form })).json()).data;
+  };
+  const { total_connections } = await call('GET', '/user-network/stats');
+  expect(await upload()).toEqual({ imported_count: 2, skipped_count: 0 });
+  expect(await upload()).toEqual({ imported_count: 0, skipped_count: 2 });
+
+  const found = await call('GET', '/user-network/connections?search=engines+ada');
+  const company = 'Engines, Ltd';
+  expect(found).toMatchObject({ total: 1, connections: [{ company, connected_on: '2024-03-05' }] });
+  await call('DELETE', `/user-network/connections/${found.connections[0].id}`);
+  expect(await call('GET', '/user-network/stats')).toMatchObject({
+    total_connections: total_connections + 1,
+  });
 });
 
 test('a lead table fills, takes more rows and has a column looked up', async () => {

@@ -62,6 +62,14 @@ function parseBody(type = '', bytes: Buffer): unknown {
   return undefined;
 }
 
+/** The parts of an uploaded form. */
+export async function readForm({ request, bytes }: Pick<Incoming, 'request' | 'bytes'>) {
+  const headers = { 'content-type': request.headers['content-type'] ?? '' };
+  return new Response(new Uint8Array(bytes), { headers }).formData().catch(() => {
+    throw new BadRequest('The body is not a form');
+  });
+}
+
 export function sendReply(response: ServerResponse, { status, body, headers }: Reply) {
   if (response.destroyed || response.headersSent) return;
   if (body === undefined) {

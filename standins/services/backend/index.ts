@@ -8,6 +8,7 @@ import { healthRoutes } from './health';
 import { leadRoutes } from './leads';
 import { modelRoutes } from './model-route';
 import { type BackendRoute, Refusal } from './route';
+import { userNetworkRoutes } from './user-network';
 import { userRoutes } from './users';
 
 /** One family of routes is one file. The first route that fits answers. */
@@ -20,6 +21,7 @@ const ROUTES: BackendRoute[] = [
   ...modelRoutes,
   ...accountRoutes,
   ...leadRoutes,
+  ...userNetworkRoutes,
 ];
 
 interface Context {

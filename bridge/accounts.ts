@@ -1,0 +1,32 @@
+import { request, sig } from './define';
+
+/** A first-degree LinkedIn connection of the user. */
+export interface NetworkConnection {
+  id: string;
+  full_name: string;
+  /** These four are empty when LinkedIn doesn't tell them. */
+  title: string;
+  company: string;
+  email: string;
+  linkedin_url: string;
+  /** A date, possibly with a time behind it; may be empty. */
+  connected_on: string;
+}
+
+/** What an import of LinkedIn's data export did. */
+export interface NetworkImportResult {
+  /** How many connections are new. */
+  imported_count: number;
+  /** How many were known already, and are up to date now. */
+  skipped_count: number;
+}
+
+/** How many contacts were taken, and why none was. */
+export interface SavedContacts {
+  saved: number;
+  reason?: string;
+}
+
+export const accounts = {
+  saveContacts: request('save-contacts', sig<(data: unknown) => SavedContacts>()),
+};

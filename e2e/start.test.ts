@@ -54,11 +54,11 @@ test('a request that nothing serves yet, or that is refused, fails in words', as
   const errors = await user.page.evaluate(async () => {
     const message = (error: Error) => error.message;
     return [
-      await window.api.skills.list().then(() => 'no error', message),
+      await window.api.alive.getPipelines().then(() => 'no error', message),
       await window.api.openExternal('http://example.com').then(() => 'no error', message),
     ];
   });
-  expect(errors[0]).toContain('skills:list is not available in this version');
+  expect(errors[0]).toContain('alive:get-pipelines is not available in this version');
   expect(errors[1]).toContain('Only HTTPS URLs are allowed');
 });
 

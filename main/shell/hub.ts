@@ -5,6 +5,7 @@ import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
 import { registerBackendChannels } from '../backend/channels';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
+import { registerSkillChannels } from '../skills';
 import { handle, isAnswered } from './channels';
 import { registerFileDialogChannels } from './file-dialogs';
 import { registerUpdateChannels } from './updates';
@@ -20,6 +21,7 @@ const features = [
   registerUpdateChannels,
   registerWindowChannels,
   registerFileDialogChannels,
+  registerSkillChannels,
 ];
 
 let handlersInitialized = false;

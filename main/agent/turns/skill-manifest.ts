@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { splitFrontMatter } from '../../skills/skill-file';
 import { getSkillsDir } from '../state-dir';
 
 export interface SkillManifestEntry {
@@ -41,24 +42,6 @@ function readSkill(skillsDir: string, folder: string): SkillManifestEntry[] {
   } catch {
     return [];
   }
-  const { name, description, category } = parseFrontmatter(source);
+  const { name, description, category } = splitFrontMatter(source)?.fields ?? {};
   return name && description ? [{ folder, name, description, ...(category && { category }) }] : [];
-}
-
-/** The `key: value` lines between the "---" lines at the top of a file. */
-export function parseFrontmatter(source: string): Record<string, string> {
-  const block = /^---\r?\n(.*?)\r?\n---/s.exec(source)?.[1] ?? '';
-  const pairs = block
-    .split('\n')
-    .map((line) => line.trim())
-    .filter((line) => line.includes(':') && !line.startsWith('#'))
-    .map((line): [string, string] => {
-      const colon = line.indexOf(':');
-      return [line.slice(0, colon).trim(), unquote(line.slice(colon + 1).trim())];
-    });
-  return Object.fromEntries(pairs);
-}
-
-function unquote(value: string): string {
-  return /^(["']).*\1$/.test(value) && value.length > 1 ? value.slice(1, -1) : value;
 }

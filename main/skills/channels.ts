@@ -1,0 +1,82 @@
+import { mkdirSync } from 'node:fs';
+import { messageOf } from '../../bridge/message-of';
+import type { Outcome } from '../../bridge/results';
+import { clearSkillsSnapshot } from '../agent/gateway/gateway-config';
+import { getTindralStateDir } from '../agent/state-dir';
+import { handle } from '../shell/channels';
+import { generateSkill } from './draft';
+import { exportSkills, importSkills } from './exchange';
+import { createSkill, deleteSkill, updateSkill } from './skill-changes';
+import { getSkill, getUserSkillsDir, listSkills, userSkillDir } from './skill-folders';
+import { getSkillVersions, restoreSkillVersion } from './skill-versions';
+
+export function registerSkillChannels(): void {
+  try {
+    mkdirSync(getUserSkillsDir(), { recursive: true, mode: 0o700 });
+  } catch (error) {
+    console.error('[SkillsIpc] Could not create user skills dir:', error);
+  }
+
+  handle('skills:list', listSkills);
+  handle('skills:create', (payload) =>
+    answer('create', () => ({ data: change(() => createSkill(payload)) })),
+  );
+  handle('skills:update', (payload) => answer('update', () => change(() => updateSkill(payload))));
+  handle('skills:delete', (id) => answer('delete', () => change(() => deleteSkill(id))));
+  handle('skills:run', (id) =>
+    answer('run', () => {
+      const skill = getSkill(id);
+      if (!skill) throw new Error('Skill not found');
+      return { prompt: skill.prompt };
+    }),
+  );
+  handle('skills:export', (ids) => answer('export', () => exportSkills(ids)));
+  handle('skills:import', ({ content }) => {
+    const result = importSkills(content);
+    if (result.success) refreshAgent();
+    return result;
+  });
+  handle('skills:versions', (id) => {
+    try {
+      const folder = userSkillDir(id, 'Only user skills have versions');
+      return { success: true, versions: getSkillVersions(folder) };
+    } catch (error) {
+      return { success: false, versions: [], error: messageOf(error) };
+    }
+  });
+  handle('skills:restore', ({ skillId, version }) =>
+    answer('restore', () => {
+      const folder = userSkillDir(skillId, 'Only user skills support version restore');
+      const newVersion = change(() => restoreSkillVersion(folder, version));
+      return { restoredVersion: version, newVersion };
+    }),
+  );
+  handle('skills:generate', async (goal) => {
+    try {
+      return { success: true, ...(await generateSkill(goal)) };
+    } catch (error) {
+      console.error('[SkillsIpc] generate failed:', messageOf(error));
+      return { success: false, error: messageOf(error) };
+    }
+  });
+}
+
+/** Every change of the user's skills reaches the agent with its next turn. */
+function change<T>(action: () => T): T {
+  const result = action();
+  refreshAgent();
+  return result;
+}
+
+function refreshAgent(): void {
+  clearSkillsSnapshot(getTindralStateDir());
+}
+
+function answer<Fields>(action: string, work: () => Fields): Outcome<Fields> {
+  try {
+    return { success: true, ...work() };
+  } catch (error) {
+    console.error(`[SkillsIpc] ${action} failed:`, messageOf(error));
+    return { success: false, error: messageOf(error) };
+  }
+}

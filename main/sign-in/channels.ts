@@ -4,6 +4,7 @@ import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
 import { restartGateway } from '../agent/gateway/gateway-process';
 import { clearByokConfig, getByokConfig, keepOwnKeyOnlyFor } from '../agent/own-key/own-key';
 import { applyByokConfig } from '../agent/own-key/own-key-channels';
+import { giveAgentTo } from '../agent/persona/agent-owner';
 import { initializeBootstrap } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
@@ -93,12 +94,22 @@ export function registerSignInChannels(): void {
 async function finishSignIn(user: AuthUser, way: string): Promise<SignInResult> {
   endWait?.();
   keepOwnKeyOnlyFor(user.id);
-  await writePersonaFiles(user, way);
+  await prepareAgent(user, way);
   restartGateway().catch((error) => {
     console.error(`Failed to restart gateway after ${way}:`, messageOf(error));
   });
   safeSend('auth:state-changed', { authenticated: true, user });
   return { success: true, user };
+}
+
+/** Answers whether the gateway has to start anew. */
+async function prepareAgent(user: AuthUser, way: string): Promise<boolean> {
+  const isNewOwner = await giveAgentTo(user).catch((error) => {
+    console.error('[Auth] Failed to hand over the agent:', messageOf(error));
+    return true;
+  });
+  const isWritten = await writePersonaFiles(user, way);
+  return isNewOwner || isWritten;
 }
 
 /** Answers whether the files changed. */
@@ -144,7 +155,7 @@ async function isAuthenticated(): Promise<SignInState> {
     endWait?.();
     if (!session) return safeSend('auth:state-changed', { authenticated: false });
     const user = auth.extractUser(session.user);
-    if (await writePersonaFiles(user, 'restore')) await restartGateway().catch(() => {});
+    if (await prepareAgent(user, 'restore')) await restartGateway().catch(() => {});
     safeSend('auth:state-changed', { authenticated: true, user });
   });
   return { authenticated, unreachable: true };

@@ -1,5 +1,6 @@
 import { powerMonitor } from 'electron';
 import { clearAuthProfileCooldown } from '../agent/gateway/gateway-config';
+import { giveAgentTo } from '../agent/persona/agent-owner';
 import { initializeBootstrap } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { createApiClient, getApiClient } from '../backend/api-client';
@@ -31,6 +32,7 @@ export async function preparePersonaFiles(): Promise<void> {
   const write = async () => {
     const user = await auth.getUser();
     if (!user) return;
+    await giveAgentTo(user);
     console.log('[Bootstrap] Fetching user profile for bootstrap files...');
     const profile = await client.getUserProfileComplete();
     if (!profile.profile?.onboarding_completed) {

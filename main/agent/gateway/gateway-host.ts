@@ -71,10 +71,12 @@ export class GatewayHost {
     return restart;
   }
 
-  stop(): void {
+  /** Resolves when the process has ended. */
+  stop(): Promise<unknown> {
     this.#turn++;
     clearTimeout(this.#nextStart);
     this.#endChild();
+    return this.#gone;
   }
 
   async #startAnew(): Promise<void> {
@@ -85,9 +87,9 @@ export class GatewayHost {
   }
 
   async #launch(): Promise<void> {
-    this.stop();
+    const gone = this.stop();
     const turn = this.#turn;
-    await this.#gone;
+    await gone;
     this.#checkTurn(turn);
     this.#restart = undefined;
     const child = this.#options.spawn();

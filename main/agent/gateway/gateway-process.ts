@@ -51,8 +51,9 @@ export function restartGateway(): Promise<void> {
   return host.restart();
 }
 
-export function stopGateway(): void {
-  host.stop();
+/** Stops the gateway; resolves when it has ended. */
+export async function stopGateway(): Promise<void> {
+  await host.stop();
 }
 
 /** Hears each time a gateway is ready and each time it has ended, be it stopped or crashed. */

@@ -12,7 +12,8 @@ import { type PersonaPrefs, withOnboardingSection } from './onboarding';
 import soulTemplate from './soul.md?raw';
 import { generateUserMd } from './user';
 
-const BOOTSTRAP_META_FILE = '.bootstrap-meta.json';
+/** Says from what the files were made, and whose they are. */
+export const BOOTSTRAP_META_FILE = '.bootstrap-meta.json';
 /** A new number makes every installation write its files again: raise it with any change of a text. */
 const TEMPLATE_VERSION = 2026042101;
 
@@ -27,7 +28,8 @@ export async function initializeBootstrap(
   force = false,
 ): Promise<boolean> {
   const dataHash = computeDataHash(user, data);
-  if (!force && readHash(workspaceDir) === dataHash) {
+  const meta = readBootstrapMeta(workspaceDir);
+  if (!force && meta.dataHash === dataHash && meta.userId === user.id) {
     console.log('[Bootstrap] Files are up to date, skipping regeneration');
     return false;
   }
@@ -41,7 +43,11 @@ export async function initializeBootstrap(
   write('HEARTBEAT.md', heartbeat);
   // Last, so that a failure above is made good the next time.
   const generatedAt = new Date().toISOString();
-  writeJsonFile(join(workspaceDir, BOOTSTRAP_META_FILE), { generatedAt, dataHash });
+  writeJsonFile(join(workspaceDir, BOOTSTRAP_META_FILE), {
+    generatedAt,
+    dataHash,
+    userId: user.id,
+  });
   console.log('[Bootstrap] Generated bootstrap files in', workspaceDir);
   return true;
 }
@@ -92,11 +98,11 @@ function computeDataHash(
   return createHash('md5').update(inputs).digest('hex');
 }
 
-function readHash(workspaceDir: string): string | undefined {
+export function readBootstrapMeta(workspaceDir: string): { dataHash?: string; userId?: string } {
   try {
-    return JSON.parse(readFileSync(join(workspaceDir, BOOTSTRAP_META_FILE), 'utf8'))?.dataHash;
+    return JSON.parse(readFileSync(join(workspaceDir, BOOTSTRAP_META_FILE), 'utf8')) ?? {};
   } catch {
-    return undefined;
+    return {};
   }
 }
 

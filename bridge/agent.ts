@@ -9,6 +9,10 @@ export interface AgentMessageEvent {
   runId?: string;
   /** The conversation's id. Absent on routine previews and connection notices. */
   sessionKey?: string;
+  /**
+   * `aborted` is true on the result of a run that was stopped, `browserAction` on a notice of what the
+   * agent begins to do in its browser: its content is no part of the reply.
+   */
   data?: unknown;
   /** The small model in front of the agent wrote this. */
   isRouterReply?: boolean;
@@ -16,6 +20,7 @@ export interface AgentMessageEvent {
   isProactive?: boolean;
 }
 
+/** Comes when a tool starts and again with its output: the same run, tool and input. */
 export interface ToolCallEvent {
   runId: string;
   tool: string;
@@ -23,6 +28,7 @@ export interface ToolCallEvent {
   output?: unknown;
   timestamp: number;
   sessionKey?: string;
+  /** The call in short: "navigate", its target the site; "click", its target the element. */
   actionType?: string;
   target?: string;
   details?: string;
@@ -33,34 +39,44 @@ export interface TaskRunningState {
   runningTaskIds: string[];
 }
 
-export interface LeadProgressPayload {
+/** Why no more reports of a job follow. After a limit or a lost connection it may still go on. */
+export type JobEnd = 'finished' | 'failed' | 'stalled' | 'stopped' | 'limit' | 'disconnected';
+
+/**
+ * How far a long job is. Each job reports until a last word that says how it `ended`; a conversation
+ * can have several jobs at once.
+ */
+interface JobReport {
+  /** In percent. */
+  completion: number;
+  /** In the words of the backend or the skill: "generating", "completed", "error_…" and others. */
+  status: string;
+  ended?: JobEnd;
+  /** The conversation that started it. */
+  sessionKey: string;
+}
+
+export interface LeadProgressPayload extends JobReport {
+  /** "" until the search has its table: the first report that names one takes that one's place. */
   tableId: string;
   found: number;
   analyzed: number;
-  completion: number;
-  status: string;
-  sessionKey?: string;
 }
 
-export interface EnrichProgressPayload {
+export interface EnrichProgressPayload extends JobReport {
   tableId: string;
   columnName: string;
   enriched: number;
+  /** 0 until the rows are counted. */
   total: number;
-  completion: number;
-  status: string;
-  sessionKey?: string;
 }
 
-interface SendingProgress {
+interface SendingReport extends JobReport {
   sent: number;
   total: number;
-  completion: number;
-  status: string;
-  sessionKey?: string;
 }
-export type LinkedInProgressPayload = SendingProgress & { actionType?: string };
-export type CampaignsProgressPayload = SendingProgress & { templateName?: string };
+export type LinkedInProgressPayload = SendingReport & { actionType?: string };
+export type CampaignsProgressPayload = SendingReport & { templateName?: string };
 
 /** An attachment as it travels to the agent. */
 export interface WireAttachment {
@@ -74,6 +90,9 @@ export interface WireAttachment {
 export interface MediaRef {
   hash: string;
   ext: string;
+  /** In pixels; 0 for what is no image or can't be decoded. */
+  width: number;
+  height: number;
 }
 
 /** One earlier turn of a conversation. */
@@ -111,10 +130,12 @@ export const agent = {
     'media:save',
     sig<(base64: string, mimeType: string, fileName: string) => Outcome<MediaRef>>(),
   ),
-  mediaResolve: request('media:resolve', sig<(hash: string, ext: string) => unknown>()),
+  /** The address that shows a stored file, or null when it isn't there. */
+  mediaResolve: request('media:resolve', sig<(hash: string, ext: string) => string | null>()),
+  /** Copies a stored file into the user's Downloads folder and shows it there. */
   mediaDownload: request(
     'media:download',
-    sig<(hash: string, ext: string, fileName: string) => unknown>(),
+    sig<(hash: string, ext: string, fileName: string) => Outcome<{ destPath: string }>>(),
   ),
   abortAgent: request('agent:abort', sig<(sessionKey?: string) => Done>()),
   summarizeTask: request(
@@ -122,9 +143,10 @@ export const agent = {
     sig<(userMessage: string) => Outcome<{ title: string }>>(),
   ),
   showBrowser: request('browser:show', sig<() => void>()),
-  pauseProject: request('project:pause', sig<(id: string) => Done>()),
-  resumeProject: request('project:resume', sig<(id: string) => Done>()),
-  cancelProject: request('project:cancel', sig<(id: string) => Done>()),
+  // A project's work is that of its conversation, which `sessionKey` names.
+  pauseProject: request('project:pause', sig<(id: string, sessionKey: string) => Done>()),
+  resumeProject: request('project:resume', sig<(id: string, sessionKey: string) => Done>()),
+  cancelProject: request('project:cancel', sig<(id: string, sessionKey: string) => Done>()),
   onMessage: listener('agent:message', sig<(event: AgentMessageEvent) => void>()),
   onStatusChange: listener('agent:status', sig<(status: { connected: boolean }) => void>()),
   onGatewayOutput: listener('gateway:output', sig<(text: string) => void>()),

@@ -51,12 +51,15 @@ function registerConversationChannels(turns: ChatTurns): void {
     turns.sendWithAttachments(text, attachments, sessionKey),
   );
   handle('agent:abort', (sessionKey) => turns.stop(sessionKey));
-  // A project is known by the conversation that its work runs in.
-  handle('project:pause', (id) => turns.stopAndTell(id, `Task ${id} paused. Waiting for resume.`));
-  handle('project:resume', (id) =>
-    turns.tell(id, `Resume task ${id}. Continue where you left off.`),
+  handle('project:pause', (id, sessionKey) =>
+    turns.stopAndTell(sessionKey, `Task ${id} paused. Waiting for resume.`),
   );
-  handle('project:cancel', (id) => turns.stopAndTell(id, `Task ${id} cancelled.`));
+  handle('project:resume', (id, sessionKey) =>
+    turns.tell(sessionKey, `Resume task ${id}. Continue where you left off.`),
+  );
+  handle('project:cancel', (id, sessionKey) =>
+    turns.stopAndTell(sessionKey, `Task ${id} cancelled.`),
+  );
 }
 
 function registerConnectionChannels(link: GatewayLink, client: GatewayClient): void {

@@ -1,4 +1,5 @@
 import type { BridgeEvents } from '../../../bridge';
+import { endOf } from '../progress/job-end';
 
 type ProgressChannel =
   'lead-progress' | 'enrich-progress' | 'linkedin-progress' | 'campaigns-progress';
@@ -33,14 +34,16 @@ export function readSignal(
     case 'lead': {
       const status = text(fields.status) ?? 'generating';
       const [found, analyzed] = [count(fields.found), count(fields.analyzed)];
-      const payload = { tableId, found, analyzed, completion, status, sessionKey };
+      const progress = { tableId, found, analyzed, completion, status };
+      const payload = { ...progress, ended: endOf(status), sessionKey };
       return { channel: 'lead-progress', payload };
     }
     case 'enrich': {
       const columnName = text(fields.columnName) ?? text(fields.column_name) ?? 'Unknown';
       const status = text(fields.status) ?? 'enriching';
       const [enriched, total] = [count(fields.enriched), count(fields.total)];
-      const payload = { tableId, columnName, enriched, total, completion, status, sessionKey };
+      const progress = { tableId, columnName, enriched, total, completion, status };
+      const payload = { ...progress, ended: endOf(status), sessionKey };
       return { channel: 'enrich-progress', payload };
     }
     default:
@@ -79,7 +82,7 @@ function sendingProgress(
   const total = count(fields.total);
   const completion = total > 0 ? Math.round((sent / total) * 100) : 0;
   const status = text(fields.status) ?? 'sending';
-  const progress = { sent, total, completion, status, sessionKey };
+  const progress = { sent, total, completion, status, ended: endOf(status), sessionKey };
   if (kind === 'linkedin') {
     const actionType = text(fields.action_type) ?? text(fields.actionType);
     return { channel: 'linkedin-progress', payload: { ...progress, actionType } };

@@ -1,4 +1,4 @@
-import { type ComponentProps, useId } from 'react';
+import { type ComponentProps, type CSSProperties, useId } from 'react';
 import styles from './text-field.module.css';
 
 interface Props extends Omit<ComponentProps<'textarea'>, 'onChange'> {
@@ -9,9 +9,10 @@ interface Props extends Omit<ComponentProps<'textarea'>, 'onChange'> {
   onChange: (text: string) => void;
 }
 
-/** A field of several lines. It grows with its text, up to where it scrolls. */
+/** A field of several lines, `rows` at least. It grows with its text, up to where it scrolls. */
 export function TextArea({ label, hint, onChange, className = '', rows = 4, ...rest }: Props) {
   const id = useId();
+  const style = { ...rest.style, '--rows': rows } as CSSProperties;
   return (
     <div className={`${styles.field} ${className}`}>
       {label && (
@@ -25,6 +26,7 @@ export function TextArea({ label, hint, onChange, className = '', rows = 4, ...r
         {...rest}
         id={id}
         rows={rows}
+        style={style}
         className={`${styles.input} ${styles.area}`}
         onChange={(event) => onChange(event.target.value)}
       />

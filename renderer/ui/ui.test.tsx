@@ -1,0 +1,205 @@
+// @vitest-environment happy-dom
+import { act, useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { mount } from '../app/testing';
+import { ConfirmDialog, Drawer, OutsideLink, Palette, QueryView, SearchField, Select } from '.';
+
+const find = <Found extends HTMLElement>(selector: string) =>
+  document.querySelector<Found>(selector)!;
+
+function type(text: string) {
+  const input = find<HTMLInputElement>('input');
+  // React watches the property of the instance: only the prototype's setter counts as typing.
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text);
+  act(() => void input.dispatchEvent(new Event('input', { bubbles: true })));
+}
+
+/** Presses a key where the focus is, and tells whether something used it. */
+function press(key: string, more: KeyboardEventInit = {}): boolean {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more });
+  act(() => void document.activeElement!.dispatchEvent(event));
+  return event.defaultPrevented;
+}
+
+function Search({ onSearch }: { onSearch: (text: string) => void }) {
+  const [text, setText] = useState('');
+  return <SearchField label="Find" value={text} onChange={setText} onSearch={onSearch} />;
+}
+
+test('a search waits for a pause in typing; Enter and clearing do not', () => {
+  vi.useFakeTimers();
+  const onSearch = vi.fn();
+  mount(<Search onSearch={onSearch} />);
+  find('input').focus();
+
+  type('a');
+  vi.advanceTimersByTime(299);
+  type('ac');
+  vi.advanceTimersByTime(299);
+  expect(onSearch).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(onSearch.mock.lastCall).toEqual(['ac']);
+
+  type('acm');
+  press('Enter', { isComposing: true });
+  expect(onSearch).toHaveBeenCalledOnce();
+  press('Enter');
+  expect(onSearch.mock.lastCall).toEqual(['acm']);
+
+  expect(press('Escape')).toBe(true);
+  expect(onSearch.mock.lastCall).toEqual(['']);
+  expect(find<HTMLInputElement>('input').value).toBe('');
+  // Nothing is left to clear: the key is free for whoever comes next.
+  expect(press('Escape')).toBe(false);
+  vi.runAllTimers();
+  expect(onSearch).toHaveBeenCalledTimes(3);
+  vi.useRealTimers();
+});
+
+test('a palette is worked with arrows and Enter over all its groups', () => {
+  const onChoose = vi.fn();
+  const onClose = vi.fn();
+  const row = (id: string) => ({ id, label: id, onChoose: (how: object) => onChoose(id, how) });
+  const groups = [
+    { id: 'people', label: 'People', rows: [row('ada'), row('grace')] },
+    { id: 'none', label: 'Lists', rows: [] },
+    { id: 'places', rows: [row('london')] },
+  ];
+  const palette = (shown = groups) => (
+    <Palette
+      label="Search"
+      placeholder="Find"
+      query=""
+      onQueryChange={() => {}}
+      groups={shown}
+      onClose={onClose}
+    />
+  );
+  const { render } = mount(palette());
+  const chosen = () => find('[aria-selected=true]').textContent;
+
+  press('ArrowDown');
+  press('ArrowDown');
+  expect(chosen()).toBe('london');
+  expect(find('input').getAttribute('aria-activedescendant')).toBe(find('[aria-selected=true]').id);
+  press('ArrowDown');
+  expect(chosen()).toBe('ada');
+  press('ArrowUp');
+
+  press('Enter', { isComposing: true });
+  expect(onChoose).not.toHaveBeenCalled();
+  press('Enter', { shiftKey: true });
+  expect(onChoose).toHaveBeenCalledExactlyOnceWith('london', { shiftKey: true });
+  expect(onClose).toHaveBeenCalledOnce();
+
+  render(palette(groups.slice(0, 1)));
+  expect(chosen()).toBe('grace');
+  render(palette([]));
+  press('Enter');
+  expect(document.body.textContent).toContain('Nothing found');
+  expect(onChoose).toHaveBeenCalledOnce();
+});
+
+test('a query shows its first load, its first failure, and keeps its data when a later load fails', () => {
+  const refetch = vi.fn();
+  const view = (data: string[] | undefined, error: unknown = null) => (
+    <QueryView
+      query={{ data, error, isFetching: false, refetch }}
+      isEmpty={(rows) => rows.length === 0}
+      empty="Nobody yet"
+    >
+      {(rows) => rows.join()}
+    </QueryView>
+  );
+  const { container, render } = mount(view(undefined));
+  expect(find('[role=status]').getAttribute('aria-label')).toBe('Loading');
+
+  render(view(undefined, new Error('fetch failed')));
+  expect(find('[role=alert]').textContent).toContain('lost its connection');
+  act(() => find('button').click());
+  expect(refetch).toHaveBeenCalledOnce();
+
+  render(view(['Ada', 'Grace']));
+  expect(container.textContent).toBe('Ada,Grace');
+  render(view(['Ada', 'Grace'], new Error('fetch failed')));
+  expect(container.textContent).toMatch(/lost its connection.*Try again.*Ada,Grace/);
+  render(view([]));
+  expect(container.textContent).toBe('Nobody yet');
+});
+
+test('a question is answered by its buttons or Escape, not by a click beside it', () => {
+  const onCancel = vi.fn();
+  const onConfirm = vi.fn();
+  const question = (busy: string | false) => (
+    <ConfirmDialog
+      open
+      title="Delete?"
+      confirmLabel="Delete"
+      busy={busy}
+      onConfirm={onConfirm}
+      onCancel={onCancel}
+    />
+  );
+  const { render } = mount(question(false));
+  const overlay = find('[role=alertdialog]').previousElementSibling!;
+  act(() => {
+    overlay.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+    overlay.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  });
+  expect(onCancel).not.toHaveBeenCalled();
+  // An Enter that comes too early must not delete anything.
+  expect(document.activeElement?.textContent).toBe('Cancel');
+  expect(press('Escape')).toBe(true);
+  expect(onCancel).toHaveBeenCalledOnce();
+
+  render(question('Deleting...'));
+  press('Escape');
+  expect(onCancel).toHaveBeenCalledOnce();
+  expect(onConfirm).not.toHaveBeenCalled();
+});
+
+test('a drawer takes Escape wherever the focus is, and gives the focus back', () => {
+  const onClose = vi.fn();
+  const page = (open: boolean) => (
+    <>
+      <button type="button">Row</button>
+      <Drawer open={open} onClose={onClose} title="Ada">
+        Details
+      </Drawer>
+    </>
+  );
+  const { render } = mount(page(false));
+  find('button').focus();
+  render(page(true));
+  expect(document.activeElement).toBe(find('[role=dialog]'));
+  render(page(false));
+  expect(document.activeElement?.textContent).toBe('Row');
+
+  render(page(true));
+  find('button').focus();
+  expect(press('Escape')).toBe(true);
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['https://example.com/a', true],
+  ['mailto:ada@example.com', true],
+  ['javascript:alert(1)', false],
+  ['http://example.com', false],
+  ['file:///etc/passwd', false],
+  ['example.com', false],
+  [undefined, false],
+])('an outside link to %s leads out: %s', (href, leads) => {
+  const { container } = mount(<OutsideLink href={href}>Text</OutsideLink>);
+  expect(container.textContent).toBe('Text');
+  expect(container.querySelector('a')?.target).toBe(leads ? '_blank' : undefined);
+});
+
+test('a select may hold an empty value', () => {
+  const options = [
+    { value: '', label: 'Everywhere' },
+    { value: 'no', label: 'Norway' },
+  ];
+  mount(<Select label="Country" value="" options={options} onChange={() => {}} />);
+  expect(find('[role=combobox]').textContent).toBe('Everywhere');
+});

@@ -120,6 +120,54 @@ test('accounts: resolving finds by any spelling, events are recorded once', asyn
   expect(after).toEqual({ ...before, all: before.all - 1, person: before.person - 1 });
 });
 
+test('accounts: an identifier that goes takes its copy along, an archived account comes back', async () => {
+  const person = { entity_type: 'person', display_name: 'Two Mails' };
+  const email = (identifier_value: string) => ({ identifier_type: 'email', identifier_value });
+  const resolve = () =>
+    call('POST', '/accounts/resolve', { ...person, ...email('first@two.example') });
+  const { entity } = await resolve();
+  const path = `/accounts/entities/${entity.id}`;
+  await call('POST', `${path}/identifiers`, email('second@two.example'));
+  await call('DELETE', `${path}/identifiers/${entity.identifiers[0].id}`);
+  expect(await call('GET', path)).toMatchObject({
+    attributes: { email: 'second@two.example' },
+    identifiers: [{ identifier_value: 'second@two.example', is_primary: true }],
+  });
+  await call('POST', `${path}/identifiers`, email('first@two.example'));
+
+  await call('PATCH', path, { confidence_state: 'suppressed' });
+  expect(await resolve()).toMatchObject({
+    created: false,
+    entity: { id: entity.id, confidence_state: 'resolved' },
+  });
+});
+
+test('accounts: imported colleagues stay two people, and a search is told on all it found', async () => {
+  const contact = (name: string) => ({
+    entity_type: 'person',
+    display_name: name,
+    confidence_state: 'provisional',
+    identifiers: [
+      { type: 'email', value: `${name.toLowerCase()}@one.example` },
+      { type: 'domain', value: 'one.example' },
+    ],
+  });
+  const body = { source: 'openclaw', contacts: [contact('Ann'), contact('Bob'), contact('Ann')] };
+  expect(await call('POST', '/accounts/import', body)).toEqual({ imported_count: 2, total: 3 });
+
+  const [dataset] = (await call('GET', '/lead-tables-v2/datasets')).datasets;
+  const found = {
+    event_type: 'lead_discovered',
+    source_system: 'research',
+    source_record_id: dataset.id,
+    payload: { input: { query: 'bakers' }, output: { table_id: dataset.id }, runId: 'run-1' },
+    identifiers: [],
+  };
+  expect(await call('POST', '/accounts/events/batch', { events: [found] })).toMatchObject({
+    accepted: 1,
+  });
+});
+
 test('LinkedIn’s export brings connections in, once each, and they can be found and removed', async () => {
   const csv = [
     'Notes:',

@@ -9,6 +9,9 @@ export const DEMO_USER = {
   lastName: 'Lindqvist',
 };
 
+/** The meeting that the demo accounts speak of. */
+export const DEMO_MEETING_ID = '0b9f6a52-7c1e-4d0a-8f53-5a1f2b7c9e10';
+
 export function demoProfile(): UserProfile {
   const now = new Date().toISOString();
   return {

@@ -102,7 +102,7 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
       const closed = new Promise((resolve) => server.close(resolve));
       server.closeAllConnections();
       await closed;
-      store.flush();
+      await store.flush();
     },
   };
 }

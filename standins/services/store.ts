@@ -1,8 +1,11 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { open, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 
 /** How long a change may wait to be written, so that a burst of changes is one write. */
-const WRITE_DELAY_MS = 200;
+const WRITE_DELAY_MS = 1000;
+/** How much text is made at a time: requests get their turn between two pieces. */
+const PIECE_LENGTH = 64 * 1024;
 
 /**
  * Named JSON documents, one file each. Read and change the object that `document` returns, then
@@ -12,13 +15,14 @@ export interface Store {
   document<T extends object>(name: string, initial: () => T): T;
   changed(name: string): void;
   /** Writes what is waiting, now. */
-  flush(): void;
+  flush(): Promise<void>;
 }
 
 export function openStore(directory?: string, fresh = false): Store {
   const documents = new Map<string, object>();
   const waiting = new Set<string>();
   let timer: NodeJS.Timeout | undefined;
+  let written = Promise.resolve();
 
   if (directory) {
     mkdirSync(directory, { recursive: true, mode: 0o700 });
@@ -28,13 +32,19 @@ export function openStore(directory?: string, fresh = false): Store {
     }
   }
 
+  const writeWaiting = async () => {
+    const names = [...waiting];
+    waiting.clear();
+    for (const name of names) {
+      await writeWhole(join(directory!, `${name}.json`), documents.get(name)!);
+    }
+  };
+
   const flush = () => {
     clearTimeout(timer);
     timer = undefined;
-    for (const name of waiting) {
-      writeWhole(join(directory!, `${name}.json`), JSON.stringify(documents.get(name), null, 2));
-      waiting.delete(name);
-    }
+    written = written.then(writeWaiting);
+    return written;
   };
 
   const changed = (name: string) => {
@@ -74,8 +84,46 @@ function readJson(file: string): object | undefined {
   }
 }
 
-/** All documents may hold secrets (keys, password hashes), so all are the owner's alone. */
-function writeWhole(file: string, text: string) {
-  writeFileSync(`${file}.tmp`, text, { mode: 0o600 });
-  renameSync(`${file}.tmp`, file);
+/**
+ * All documents may hold secrets (keys, password hashes), so all are the owner's alone. A change that
+ * comes while one is written may be in the file only in part; it is whole with the next write, which
+ * every change asks for.
+ */
+async function writeWhole(path: string, value: object) {
+  const file = await open(`${path}.tmp`, 'w', 0o600);
+  try {
+    let piece = '';
+    for (const part of jsonOf(value)) {
+      piece += part;
+      if (piece.length < PIECE_LENGTH) continue;
+      await file.writeFile(piece);
+      piece = '';
+    }
+    await file.writeFile(piece);
+  } finally {
+    await file.close();
+  }
+  await rename(`${path}.tmp`, path);
+}
+
+/** A value's JSON, each item of its lists by itself. */
+function* jsonOf(value: unknown): Generator<string> {
+  if (!value || typeof value !== 'object') {
+    yield JSON.stringify(value);
+  } else if (Array.isArray(value)) {
+    yield '[';
+    for (const [index, item] of value.entries()) {
+      yield `${index ? ',' : ''}\n${JSON.stringify(item ?? null)}`;
+    }
+    yield ']';
+  } else {
+    let mark = '{';
+    for (const [name, item] of Object.entries(value)) {
+      if (item === undefined) continue;
+      yield `${mark}${JSON.stringify(name)}:`;
+      yield* jsonOf(item);
+      mark = ',\n';
+    }
+    yield mark === '{' ? '{}' : '}';
+  }
 }

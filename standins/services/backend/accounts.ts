@@ -1,5 +1,5 @@
 import { fields, text } from '../http';
-import { type Account, AccountBook } from './account-book';
+import { type Account, AccountBook, type Contact } from './account-book';
 import { type BackendCall, type BackendRoute, Refusal } from './route';
 
 const book = ({ store, userId }: BackendCall) => new AccountBook(store, userId);
@@ -23,12 +23,11 @@ export const accountRoutes: BackendRoute[] = [
     pattern: '/accounts/entities/counts',
     handler: (call) => {
       const accounts = book(call);
-      const count = (type: string) => accounts.search('', type).length;
       return {
-        all: count(''),
-        person: count('person'),
-        company: count('company'),
-        custom: count('custom'),
+        all: accounts.count(''),
+        person: accounts.count('person'),
+        company: accounts.count('company'),
+        custom: accounts.count('custom'),
       };
     },
   },
@@ -61,10 +60,28 @@ export const accountRoutes: BackendRoute[] = [
       const { type, value } = identifier(body);
       const accounts = book(call);
       const known = accounts.findBy(type, value);
-      if (known) return { entity: known, created: false };
+      if (known) {
+        // Whoever adds an archived account wants it back.
+        if (known.confidence_state === 'suppressed') {
+          accounts.change(known, { confidence_state: 'resolved' });
+        }
+        return { entity: known, created: false };
+      }
       const entity = accounts.add(newAccount(body));
       accounts.identify(entity, type, value);
       return { entity, created: true };
+    },
+  },
+  {
+    method: 'POST',
+    pattern: '/accounts/import',
+    handler: (call) => {
+      const { source, contacts } = fields(call.body);
+      if (!Array.isArray(contacts)) throw new Refusal(422, 'contacts must be a list');
+      const people = contacts.map((contact) => readContact(fields(contact), text(source)));
+      const accounts = book(call);
+      const isNew = people.map((person) => accounts.bringIn(person).isNew);
+      return { imported_count: isNew.filter(Boolean).length, total: isNew.length };
     },
   },
   {
@@ -108,7 +125,7 @@ export const accountRoutes: BackendRoute[] = [
     handler: (call) => {
       const source = call.query.get('source_type');
       const all = book(call)
-        .activities(existing(call).id)
+        .activities(existing(call))
         .filter((activity) => !source || activity.source_type === source);
       const start = wholeNumber(call.query.get('cursor'), 0);
       const end = start + wholeNumber(call.query.get('limit'), 20);
@@ -135,12 +152,9 @@ export const accountRoutes: BackendRoute[] = [
     method: 'DELETE',
     pattern: '/accounts/entities/:id/identifiers/:identifier',
     handler: (call) => {
-      const account = existing(call);
-      const left = account.identifiers.filter((one) => one.id !== call.params.identifier);
-      if (left.length === account.identifiers.length) {
+      if (!book(call).forget(existing(call), call.params.identifier!)) {
         throw new Refusal(404, 'Identifier not found');
       }
-      book(call).change(account, { identifiers: left });
       return { removed: true };
     },
   },
@@ -150,6 +164,24 @@ function existing(call: BackendCall): Account {
   const account = book(call).get(call.params.id!);
   if (!account) throw new Refusal(404, 'Account not found');
   return account;
+}
+
+function readContact(body: Record<string, unknown>, source: string): Contact {
+  const identifiers = Array.isArray(body.identifiers) ? body.identifiers.map(fields) : [];
+  const addresses = identifiers.map(({ type, value }) => ({
+    type: text(type),
+    value: text(value),
+  }));
+  const display_name = text(body.display_name) || addresses[0]?.value;
+  const company = text(body.company);
+  const about = newAccount({ ...body, display_name });
+  return {
+    ...about,
+    attributes: { ...about.attributes, ...(company && { company }) },
+    confidence_state: text(body.confidence_state) || 'provisional',
+    source_type: source === 'csv' ? 'csv_import' : 'auto_extracted',
+    addresses,
+  };
 }
 
 function newAccount(body: Record<string, unknown>) {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { NetworkConnection } from '../../../bridge/accounts';
 import { DEMO_USER } from '../demo';
 import type { Store } from '../store';
+import type { Contact } from './account-book';
 import { demoConnections } from './demo-connections';
 
 interface Network {
@@ -63,6 +64,26 @@ export class ConnectionBook {
     this.store.changed(this.name);
     return true;
   }
+}
+
+/** A connection as one of the user's accounts. */
+export function contactOf(person: Omit<NetworkConnection, 'id'>): Contact {
+  const { full_name, title, company, email, linkedin_url, connected_on } = person;
+  const [first_name, ...others] = full_name.split(' ');
+  const addresses = [
+    { type: 'email', value: email },
+    { type: 'linkedin_url', value: linkedin_url },
+  ];
+  return {
+    entity_type: 'person',
+    display_name: full_name,
+    first_name,
+    last_name: others.join(' '),
+    attributes: { ...(email && { email }), ...(title && { title }), ...(company && { company }) },
+    source_type: 'linkedin_import',
+    ...(connected_on && { first_seen_at: connected_on, last_activity_at: connected_on }),
+    addresses: addresses.filter(({ value }) => value),
+  };
 }
 
 /** LinkedIn leaves the address out for people who have hidden it. */

@@ -1,5 +1,9 @@
 import { randomUUID } from 'node:crypto';
+import type { NetworkConnection } from '../../../bridge/accounts';
+import { DEMO_MEETING_ID } from '../demo';
 import type { Account, Activity, Book } from './account-book';
+import { contactOf } from './connection-book';
+import { demoConnections } from './demo-connections';
 
 /** [name, domain, industry, employees, city] */
 const COMPANIES = [
@@ -12,7 +16,7 @@ const COMPANIES = [
 
 /** [first name, last name, title, company, days since the last contact, what happened, its subject] */
 const PEOPLE = [
-  ['Tomas', 'Verhoeven', 'VP Sales', 0, 1, 'email_received', 'Re: Territory plan for spring'],
+  ['Tomas', 'Verhoeven', 'VP Sales', 2, 1, 'email_received', 'Re: Territory plan for spring'],
   ['Ines', 'Calder', 'Head of RevOps', 1, 2, 'meeting_held', 'Product walk-through'],
   [
     'Jonas',
@@ -25,7 +29,7 @@ const PEOPLE = [
   ],
   ['Priya', 'Raman', 'Director of Sales', 4, 6, 'phone_call', 'Budget for next year'],
   ['Callum', 'Reid', 'Commercial Director', 3, 9, 'linkedin_message_sent', 'Thanks for connecting'],
-  ['Sofia', 'Brandt', 'Sales Operations Lead', 1, 12, 'email_opened', 'Case study: fair quotas'],
+  ['Sofia', 'Brandt', 'Sales Operations Lead', 0, 12, 'email_opened', 'Case study: fair quotas'],
   ['Marcus', 'Oyelaran', 'Founder and CEO', 2, 20, 'note', 'Met at the revenue summit'],
 ] as const;
 
@@ -35,6 +39,26 @@ const SOURCES: Record<string, string> = {
   note: 'manual',
   linkedin_message_sent: 'linkedin',
 };
+
+/** Accounts of types that the user made up: [name, type, domain, days since the last contact] */
+const OTHERS = [
+  ['Harbour Seed Fund', 'Investor', 'harbourseed.example', 8],
+  ['Quotaworks Partners', 'Partner', 'quotaworks.example', 27],
+] as const;
+
+/** A year with the first of the people, newest first: [what happened, where, its subject] */
+const HISTORY = [
+  ['email_sent', 'gmail', 'Territory plan for spring'],
+  ['meeting_completed', 'calendar', 'Quarterly review'],
+  ['email_clicked', 'campaign', 'Case study: fair quotas'],
+  ['linkedin_message_sent', 'linkedin', 'Good to see you at the summit'],
+  ['phone_call', 'manual', 'Wants the plan in two steps'],
+  ['lead_enriched', 'research', 'Funding round'],
+  ['email_opened', 'campaign', 'Case study: fair quotas'],
+  ['meeting_scheduled', 'calendar', 'Quarterly review'],
+  ['note', 'manual', 'Prefers short mails on Tuesdays'],
+  ['transcript_processed', 'tindral', 'Product walk-through'],
+] as const;
 
 /** Made-up companies and people for the demo account. Every address ends in the reserved .example. */
 export function demoAccounts(): Book {
@@ -48,6 +72,22 @@ export function demoAccounts(): Book {
     ),
   );
   const activities: Activity[] = [];
+  const remember = (
+    who: Account,
+    [type, source, subject]: readonly [string, string, string],
+    occurred_at: string,
+    more: Record<string, unknown> = {},
+  ) =>
+    activities.push({
+      id: randomUUID(),
+      entity_id: who.id,
+      activity_type: type,
+      activity_data: { subject, ...more },
+      occurred_at,
+      source_type: source,
+      key: `demo:${who.id}:${activities.length}`,
+    });
+
   const people = PEOPLE.map(([first, last, title, companyIndex, days, activity, subject]) => {
     const company = companies[companyIndex]!;
     const email = `${first}.${last}@${company.attributes.domain}`.toLowerCase();
@@ -68,18 +108,30 @@ export function demoAccounts(): Book {
     };
     person.relationships = [link(person, company)];
     company.relationships.push({ ...link(person, company), ...shown(person) });
-    activities.push({
-      id: randomUUID(),
-      entity_id: person.id,
-      activity_type: activity,
-      activity_data: { subject },
-      occurred_at: person.last_activity_at,
-      source_type: SOURCES[activity] ?? 'gmail',
-      key: `demo:${person.id}`,
-    });
+    const source = SOURCES[activity] ?? 'gmail';
+    remember(person, [activity, source, subject], person.last_activity_at);
     return person;
   });
-  return { accounts: [...companies, ...people], activities };
+
+  const [first, , , , , , last] = people;
+  last!.confidence_state = 'provisional';
+  for (let index = 0; index < HISTORY.length * 3; index++) {
+    const event = HISTORY[index % HISTORY.length]!;
+    const meeting = event[0].startsWith('meeting') && { meeting_id: DEMO_MEETING_ID };
+    remember(first!, event, daysBefore(3 + index * 11), { ...meeting });
+  }
+
+  const others = OTHERS.map(([name, type, domain, days]) =>
+    account(type, name, { domain }, [['domain', domain]], days),
+  );
+  const connections = demoConnections().map(connectedAccount);
+  return { accounts: [...companies, ...people, ...others, ...connections], activities };
+}
+
+function connectedAccount(connection: NetworkConnection): Account {
+  const { addresses, ...about } = contactOf(connection);
+  const identifiers = addresses.map(({ type, value }): [string, string] => [type, value]);
+  return { ...account('person', about.display_name, {}, identifiers, 0), ...about };
 }
 
 function account(

@@ -34,8 +34,8 @@ export function readLinkedInExport(archive: Uint8Array): Omit<NetworkConnection,
   });
 }
 
-/** "05 Mar 2024" as 2024-03-05. */
+/** "05 Mar 2024" as 2024-03-05; nothing when it is no date. */
 function isoDate(text: string): string {
   const time = Date.parse(`${text} UTC`);
-  return Number.isNaN(time) ? text : new Date(time).toISOString().slice(0, 10);
+  return Number.isNaN(time) ? '' : new Date(time).toISOString().slice(0, 10);
 }

@@ -1,6 +1,7 @@
 import { readForm } from '../http';
+import { AccountBook } from './account-book';
 import { wholeNumber } from './accounts';
-import { ConnectionBook } from './connection-book';
+import { ConnectionBook, contactOf } from './connection-book';
 import { readLinkedInExport } from './linkedin-export';
 import { type BackendCall, type BackendRoute, Refusal } from './route';
 
@@ -44,6 +45,8 @@ export const userNetworkRoutes: BackendRoute[] = [
       if (!(file instanceof File)) throw new Refusal(422, 'The part "file" is missing');
       const people = readLinkedInExport(new Uint8Array(await file.arrayBuffer()));
       const imported_count = book(call).import(people);
+      const accounts = new AccountBook(call.store, call.userId);
+      for (const person of people) accounts.bringIn(contactOf(person));
       return { imported_count, skipped_count: people.length - imported_count };
     },
   },

@@ -57,6 +57,14 @@ test('an account is added once, found again and keeps what happened', async () =
   expect(activities[0]).toMatchObject({ activity_data: { notes: 'Call back in May' } });
 });
 
+test('the briefing tells who was in touch and who waits', async () => {
+  const { result } = await run('tindral-morning-briefing/briefing-query.mjs', 'today');
+  const names = (people: { name: string }[]) => people.map(({ name }) => name);
+  expect(names(result.news)).toContain('Tomas Verhoeven');
+  expect(names(result.waiting)).toContain('Marcus Oyelaran');
+  expect(names(result.news)).not.toContain('Marcus Oyelaran');
+});
+
 test.each([
   [['generate'], '--query is missing'],
   [['generate', '--query', 'x', '--count', '900'], 'from 1 to 500'],

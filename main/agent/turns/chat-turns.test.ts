@@ -44,6 +44,13 @@ test('a message for the agent is bound to its conversation before it is sent', a
   expect(calls).toEqual(['send x: Before. Find leads (busy: x)']);
 });
 
+test('a skill goes to the agent without asking the router', async () => {
+  const { turns, calls, classify } = room;
+  await turns.send('[RUNNING SKILL: News (/news)]\n\nGet the news', 'x');
+  expect(calls).toHaveLength(1);
+  expect(classify).not.toHaveBeenCalled();
+});
+
 test('the router types its own reply, and a stop ends it', async () => {
   vi.useFakeTimers();
   const { turns, shown, calls, classify, registry } = room;

@@ -1,5 +1,6 @@
 import type { RouterTurn, WireAttachment } from '../../../bridge/agent';
 import type { Done } from '../../../bridge/results';
+import { readRunningSkill } from '../../../bridge/running-skill';
 import { isStopIntent } from '../../../bridge/stop-intent';
 import type { SafeSend } from '../../shell/channels';
 import type { GatewayClient } from '../gateway/gateway-client';
@@ -47,7 +48,9 @@ export class ChatTurns {
     priorContext = '',
   ): Promise<Done> {
     return this.deliver(text, sessionKey, async (sending) => {
-      const reply = await this.askRouter(text, sessionKey, history);
+      // The router knows no skills: it could only answer in their place.
+      const isForAgent = readRunningSkill(text) !== undefined;
+      const reply = isForAgent ? undefined : await this.askRouter(text, sessionKey, history);
       if (sending.stopped.aborted) return;
       if (reply) return streamRouterReply(this.deps, sessionKey, reply);
       this.deps.onUserMessage(sessionKey, text);

@@ -2,6 +2,7 @@ import type { Incoming, Reply } from '../http';
 import type { Store } from '../store';
 import { accountRoutes } from './accounts';
 import { chatRoutes } from './chat';
+import { chatMessageRoutes } from './chat-message';
 import { emailRoutes } from './emails';
 import { featureAccessRoutes } from './feature-access';
 import { healthRoutes } from './health';
@@ -18,6 +19,7 @@ const ROUTES: BackendRoute[] = [
   ...emailRoutes,
   ...featureAccessRoutes,
   ...chatRoutes,
+  ...chatMessageRoutes,
   ...modelRoutes,
   ...accountRoutes,
   ...leadRoutes,

@@ -57,6 +57,20 @@ test('takes a message for what it says, whatever was said before it', async () =
   expect(answer).toContain('| Channel |');
 });
 
+test.each([
+  [
+    '[RUNNING SKILL: News (/news)]\n\n1. Get the news\n2. Sum up',
+    /\*\*News\*\* has these steps[\s\S]*Get the news/,
+  ],
+  ['[RUNNING SKILL: Mine (/mine)]\n\n# Leads\nRun `leads-query.mjs`', /What shall I look for\?/],
+  [
+    "[SCHEDULED:a]\n\n**Context for you:** First.\n1. Say hello\n\nNow here's what to check:\n\n1. Check",
+    /This routine has these steps:\n\n1\. Check/,
+  ],
+])('a run of %j is no request of its own', async (content, expected) => {
+  expect(await textIn(await ask({ ...user(content), tools: [{}] }))).toMatch(expected);
+});
+
 test('with a key it passes the request and the stream on as they are', async () => {
   const stream = 'event: message_start\ndata: {}\n\n';
   const heard: unknown[] = [];

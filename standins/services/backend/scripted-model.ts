@@ -1,6 +1,7 @@
 import { type Block, type ModelRequest, textOf } from './model-messages';
-import { afterTool, firstCall } from './scripted-skills';
-import { longReply, markdownReply, NO_MODEL, tryThese } from './scripted-texts';
+import { readRun } from './scripted-runs';
+import { afterTool, firstCall, firstOfRun } from './scripted-skills';
+import { longReply, markdownReply, NO_MODEL, titleFor, tryThese } from './scripted-texts';
 
 /** Answers when no model is connected: enough to see every road, and honest about what it is. */
 export function scriptedAnswer(request: ModelRequest, forRouter = false): Block[] {
@@ -14,7 +15,7 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false): Block[
     { type: 'text', text: isNew ? `> ${NO_MODEL}\n\n${text}` : text },
   ];
 
-  if (max_tokens <= 30 && !system) return [{ type: 'text', text: titleFor(words) }];
+  if (max_tokens <= 30 && !system) return [{ type: 'text', text: titleOf(words) }];
   if (forRouter) {
     const reply = smallTalk(words);
     const [answer] = reply ? say(reply) : [];
@@ -24,7 +25,9 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false): Block[
 
   // What the application tells on its own, such as a project that was paused.
   if (words.startsWith('[SYSTEM]')) return say('All right.');
-  const next = afterTool(messages) ?? (tools?.length ? firstCall(words, messages) : undefined);
+  const run = readRun(words);
+  const first = () => (run ? firstOfRun(run) : tools?.length && firstCall(words, messages));
+  const next = afterTool(messages) ?? first();
   if (next) return [...say(next.text), ...(next.call ? [next.call] : [])];
   if (/\b(long (reply|answer|text|story)|essay|in depth)\b/i.test(words)) return say(longReply());
   if (/\b(markdown|table|code|example|compare|list)\b/i.test(words)) return say(markdownReply);
@@ -46,24 +49,9 @@ function smallTalk(words: string): string | undefined {
   return undefined;
 }
 
-const SMALL_WORDS = /^(a|an|and|at|by|for|from|in|my|of|on|or|the|to|with)$/i;
-const OPENING =
-  /^(please|hey|hi|hello|can you|could you|would you|i want to|i need to|i'd like to|help me)\b[\s,]*/i;
-
-/** Two to six words that name the message's topic. */
-function titleFor(prompt: string): string {
-  let message = /User message:\s*"([\s\S]*)"\s*$/.exec(prompt)?.[1] ?? prompt;
+/** Two to six words that name the topic of the message that a prompt holds. */
+function titleOf(prompt: string): string {
+  const message = /User message:\s*"([\s\S]*)"\s*$/.exec(prompt)?.[1] ?? prompt;
   if (smallTalk(message)) return /^th/i.test(message) ? 'Thank You Message' : 'Casual Greeting';
-  while (OPENING.test(message)) message = message.replace(OPENING, '');
-  const words = message.match(/[\p{L}\p{N}][\p{L}\p{N}'’&-]*/gu)?.slice(0, 6) ?? [];
-  while (SMALL_WORDS.test(words.at(-1) ?? '')) words.pop();
-  if (words.length === 0) return 'Help Request';
-  if (words.length === 1) words.push('Question');
-  return words
-    .map((word, index) =>
-      index > 0 && SMALL_WORDS.test(word)
-        ? word.toLowerCase()
-        : word.charAt(0).toUpperCase() + word.slice(1),
-    )
-    .join(' ');
+  return titleFor(message);
 }

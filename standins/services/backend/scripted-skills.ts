@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Block, type ContentPart, type ModelMessage, textOf } from './model-messages';
+import { type SkillRun, showSteps } from './scripted-runs';
 
 /** What the script says next, and the skill's program that it then runs. */
 interface Step {
@@ -16,6 +17,7 @@ interface ScriptCall {
 const LEADS = 'tindral-leads/leads-query.mjs';
 const ENRICH = 'tindral-enrich/enrich-query.mjs';
 const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
+const BRIEFING = 'tindral-morning-briefing/briefing-query.mjs';
 
 /** Requests that a built-in skill serves become a call of its program. */
 export function firstCall(words: string, messages: ModelMessage[]): Step | undefined {
@@ -42,6 +44,19 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
   return run(`I'll search for ${query}.`, LEADS, 'generate', ...args);
 }
 
+/** How the work on a skill or a routine begins. Copies of a built-in skill name the same script. */
+export function firstOfRun(skill: SkillRun): Step {
+  const uses = (program: string) => skill.instructions.includes(program.split('/')[1]!);
+  if (uses(BRIEFING)) return run('Let me see what is new.', BRIEFING, 'today');
+  if (uses(ACCOUNTS))
+    return run('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
+  if (uses(LEADS))
+    return { text: 'What shall I look for? Say "Find fintech companies in Berlin".' };
+  if (uses(ENRICH))
+    return { text: 'What shall I add? Find some leads, then say "Add their e-mail".' };
+  return { text: showSteps(skill) };
+}
+
 const DATASET = /tindral:\/\/dataset\/([0-9a-f-]{36})/;
 
 /** Goes on from what a program answered; nothing when the last message is not such an answer. */
@@ -59,6 +74,7 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   if (signal) return followWork(`${skill}/${script}`, args, record, signal);
   if (record.rows) return { text: showRows(record) };
   if (record.accounts) return { text: showAccounts(record) };
+  if (record.news) return { text: showBriefing(record) };
   return { text: `Done.\n\n\`\`\`json\n${output}\n\`\`\`` };
 }
 
@@ -79,6 +95,15 @@ interface Answer {
   total?: number;
   rows?: Record<string, unknown>[];
   accounts?: Record<string, unknown>[];
+  news?: Contact[];
+  waiting?: Contact[];
+  datasets?: { id: string; name: string }[];
+}
+
+interface Contact {
+  name: string;
+  company?: string;
+  last_contact: string;
 }
 
 function showRows({ rows = [], total, table_id }: Answer): string {
@@ -92,6 +117,22 @@ function showRows({ rows = [], total, table_id }: Answer): string {
 function showAccounts({ accounts = [], total }: Answer): string {
   if (accounts.length === 0) return 'There is no account like that yet. Shall I add one?';
   return `Here is what I found (${accounts.length} of ${total}):\n\n${table(accounts)}\n\nYou can open them in the [Accounts tab](tindral://tab/accounts).`;
+}
+
+function showBriefing({ news = [], waiting = [], datasets = [] }: Answer): string {
+  const contact = ({ name, company, last_contact }: Contact) =>
+    `- **${name}**${company ? `, ${company}` : ''}: last contact on ${last_contact}`;
+  const parts = [
+    ['What moved', news.map(contact)],
+    ['Waiting to hear from you', waiting.map(contact)],
+    ['New datasets', datasets.map(({ id, name }) => `- [${name}](tindral://dataset/${id})`)],
+  ] as const;
+  const told = parts.filter(([, lines]) => lines.length > 0);
+  if (told.length === 0) return 'Good morning. There is no news today.';
+  const [first] = [...waiting, ...news];
+  const sections = told.map(([title, lines]) => `### ${title}\n\n${lines.join('\n')}`);
+  const advice = first ? [`**First today:** write to ${first.name}.`] : [];
+  return ['Good morning. Here is your briefing.', ...sections, ...advice].join('\n\n');
 }
 
 /** Five columns at most. The newest stands near the front, where a narrow window shows it. */

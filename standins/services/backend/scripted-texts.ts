@@ -67,3 +67,24 @@ Start from ${focus}. It sounds simple, and it is the part that most teams skip, 
 A useful test is to explain the result to a colleague who was not there. If they can act on it the same afternoon, it is good enough. If they ask what you mean, the answer to that question belongs in the text. After two weeks, read it again with fresh eyes and cut whatever nobody used.
 
 > Small and regular beats large and rare: ten careful messages a day are two hundred a month.`;
+
+const SMALL_WORDS = /^(a|an|and|at|by|for|from|in|my|of|on|or|the|to|with)$/i;
+const OPENING =
+  /^(please|hey|hi|hello|can you|could you|would you|i want to|i need to|i'd like to|help me)\b[\s,]*/i;
+
+/** Two to six words that name a text's topic. */
+export function titleFor(text: string): string {
+  let message = text;
+  while (OPENING.test(message)) message = message.replace(OPENING, '');
+  const words = message.match(/[\p{L}\p{N}][\p{L}\p{N}'’&-]*/gu)?.slice(0, 6) ?? [];
+  while (SMALL_WORDS.test(words.at(-1) ?? '')) words.pop();
+  if (words.length === 0) return 'Help Request';
+  if (words.length === 1) words.push('Question');
+  return words
+    .map((word, index) =>
+      index > 0 && SMALL_WORDS.test(word)
+        ? word.toLowerCase()
+        : word.charAt(0).toUpperCase() + word.slice(1),
+    )
+    .join(' ');
+}

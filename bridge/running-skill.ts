@@ -1,0 +1,30 @@
+/** How a skill is called from the chat: "/" and its name. */
+export function getSkillShortcut(name: string): string {
+  const words = name
+    .trim()
+    .toLowerCase()
+    .replace(/[^a-z0-9\s-]/g, '')
+    .replace(/\s+/g, '-')
+    .replace(/-+/g, '-')
+    .replace(/^-|-$/g, '');
+  return `/${words}`;
+}
+
+export interface RunningSkill {
+  name: string;
+  shortcut: string;
+  instructions: string;
+}
+
+/** The message that has the agent run a skill. */
+export function runningSkillText({ name, prompt }: { name: string; prompt: string }): string {
+  return `[RUNNING SKILL: ${name} (${getSkillShortcut(name)})]\n\n${prompt}`;
+}
+
+/** What such a message runs; nothing when a text is none. */
+export function readRunningSkill(text: string): RunningSkill | undefined {
+  const [head, name, shortcut] =
+    /^\[RUNNING SKILL: ([^\n]*) \((\/[a-z0-9-]*)\)\]\n\n/.exec(text) ?? [];
+  if (!head || !name || !shortcut) return undefined;
+  return { name, shortcut, instructions: text.slice(head.length) };
+}

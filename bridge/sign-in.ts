@@ -12,10 +12,14 @@ export interface AuthStateChange {
   authenticated: boolean;
   /** Present only when `authenticated` is true. */
   user?: AuthUser;
+  /** The service has ended the sign-in, not the user: tell them why they have to sign in again. */
+  refused?: true;
 }
 
 export interface SignInState {
   authenticated: boolean;
+  /** As in `AuthStateChange`. */
+  refused?: true;
   /**
    * A sign-in is stored, but the sign-in service can't be reached to take it up. The user is not
    * signed out: say that the connection is missing instead of asking for a password. The main

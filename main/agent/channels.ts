@@ -5,7 +5,12 @@ import { getAuthService } from '../sign-in/auth-service';
 import { type GatewayClient, getGatewayClient } from './gateway/gateway-client';
 import { clearAuthProfileCooldown, updateSessionKey } from './gateway/gateway-config';
 import type { GatewayLink } from './gateway/gateway-link';
-import { followGateway, getGatewayToken, isGatewayReady } from './gateway/gateway-process';
+import {
+  ensureGateway,
+  followGateway,
+  getGatewayToken,
+  isGatewayReady,
+} from './gateway/gateway-process';
 import { getByokConfig } from './own-key/own-key';
 import { OwnKeyReports } from './own-key/own-key-reports';
 import { getTindralStateDir } from './state-dir';
@@ -66,7 +71,7 @@ function registerConnectionChannels(link: GatewayLink, client: GatewayClient): v
   handle('agent:connect', async () => {
     try {
       // Whoever else holds the port must not hear the gateway's token.
-      if (!isGatewayReady()) throw new Error('Gateway not running');
+      await ensureGateway();
       await link.open();
       return { success: true };
     } catch (error) {

@@ -82,6 +82,16 @@ test('a sign-in outlives the process, and its tokens show nowhere', async () => 
   for (const secret of [first, second!, refreshToken, password]) expect(seen).not.toContain(secret);
 });
 
+test.each([
+  ['is not there', () => services.close()],
+  ['sends a page', () => services.faults.add({ kind: 'not-json', path: '/auth/*' })],
+])('a service that %s is a matter of the connection', async (_how, fail) => {
+  await fail();
+  const error = expect.stringMatching(/^Tindral can’t be reached. Check your internet/);
+  expect(await auth.login(email, password)).toEqual({ user: null, error });
+  expect(await auth.resendSignupOtp(email)).toEqual({ error });
+});
+
 test('a new account waits for its code', async () => {
   const account = 'new@example.com';
   const signUp = await auth.signup(account, 'long enough', 'Ada Lovelace');
@@ -191,7 +201,10 @@ test('a stored sign-in that the service no longer knows is forgotten', async () 
   const restarted = launch();
   expect(await restarted.isAuthenticated()).toBe(false);
   expect(restarted.isUnreachable()).toBe(false);
+  expect(restarted.wasRefused()).toBe(true);
   expect(isStored()).toBe(false);
+  await restarted.login(email, password);
+  expect(restarted.wasRefused()).toBe(false);
 });
 
 test('a network that answers nothing keeps nobody waiting for long', async () => {

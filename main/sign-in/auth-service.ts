@@ -5,6 +5,7 @@ import type { AuthUser } from '../../bridge/sign-in';
 import type { UserProfile } from '../../bridge/user';
 import { GoogleSignIn, type GoogleSignInOptions, type LinkResult } from './google-sign-in';
 import { type KeeperOptions, SessionKeeper } from './session-keeper';
+import { reasonOf } from './supabase';
 
 export interface SignInReply {
   user: AuthUser | null;
@@ -52,9 +53,9 @@ export class AuthService extends SessionKeeper {
   async resendSignupOtp(email: string): Promise<{ error?: string }> {
     try {
       const { error } = await this.connect().auth.resend({ type: 'signup', email });
-      return error ? { error: error.message } : {};
+      return error ? { error: reasonOf(error) } : {};
     } catch (error) {
-      return { error: messageOf(error) };
+      return { error: reasonOf(error) };
     }
   }
 
@@ -150,12 +151,12 @@ export class AuthService extends SessionKeeper {
     try {
       const client = this.connect();
       const { data, error } = await ask(client);
-      if (error) return { user: null, error: error.message };
+      if (error) return { user: null, error: reasonOf(error) };
       if (!data.session) return withoutSession;
       this.begin(client, data.session);
       return { user: this.extractUser(data.session.user) };
     } catch (error) {
-      return { user: null, error: messageOf(error) };
+      return { user: null, error: reasonOf(error) };
     }
   }
 }

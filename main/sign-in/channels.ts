@@ -16,10 +16,11 @@ import { friendlyError } from './friendly-errors';
 const NO_SERVICE = { success: false, error: 'Auth service not available' } as const;
 /** A backend that answers nothing must not hold up a sign-in that has succeeded. */
 const PROFILE_LIMIT_MS = 8_000;
+const REFUSED = { authenticated: false, refused: true } as const;
 const CANCELLED = { success: false, error: 'Sign-in was cancelled or timed out' } as const;
 
 export function registerSignInChannels(): void {
-  getAuthService()?.onAuthFailure(() => safeSend('auth:state-changed', { authenticated: false }));
+  getAuthService()?.onAuthFailure(() => safeSend('auth:state-changed', REFUSED));
 
   handle('auth:login', async (email, password) => {
     const auth = getAuthService();
@@ -149,11 +150,12 @@ async function isAuthenticated(): Promise<SignInState> {
   const auth = getAuthService();
   if (!auth) return { authenticated: false };
   const authenticated = await auth.isAuthenticated();
+  if (auth.wasRefused()) return REFUSED;
   if (authenticated || !auth.isUnreachable()) return { authenticated };
   endWait?.();
   endWait = auth.onRestored(async (session) => {
     endWait?.();
-    if (!session) return safeSend('auth:state-changed', { authenticated: false });
+    if (!session) return safeSend('auth:state-changed', REFUSED);
     const user = auth.extractUser(session.user);
     if (await prepareAgent(user, 'restore')) await restartGateway().catch(() => {});
     safeSend('auth:state-changed', { authenticated: true, user });

@@ -37,6 +37,7 @@ export class SessionKeeper {
   private refreshInFlight: Promise<string | null> | null = null;
   private refreshInFlightIsForce = false;
   private heldUp = false;
+  private refused = false;
 
   constructor(
     private readonly url: string,
@@ -76,6 +77,11 @@ export class SessionKeeper {
   /** Whether the network keeps the sign-in from being taken up or renewed. */
   isUnreachable(): boolean {
     return this.heldUp;
+  }
+
+  /** Whether a sign-in ended because the service turned it down, and none has followed. */
+  wasRefused(): boolean {
+    return this.refused;
   }
 
   /** The session, restored and renewed where needed; nothing when that can't be done now. */
@@ -142,6 +148,7 @@ export class SessionKeeper {
     this.restoring = null;
     this.refreshInFlight = null;
     this.heldUp = false;
+    this.refused = false;
     clearTimeout(this.retryTimer);
   }
 
@@ -194,6 +201,7 @@ export class SessionKeeper {
     if (reply.error && isRejection(reply.error)) {
       console.error('Session restore auth error:', reply.error.message);
       this.store.clearStoredSession();
+      this.refused = true;
       if (this.session) this.authFailed.tell();
       this.settleRestore(null);
     } else {
@@ -242,6 +250,7 @@ export class SessionKeeper {
       console.error('[AuthService] Forced refresh rejected:', error.message);
       this.session = null;
       this.heldUp = false;
+      this.refused = true;
       this.store.clearStoredSession();
     } else {
       console.error('[AuthService] Forced refresh returned no session');

@@ -2,11 +2,14 @@ import {
   type AuthError,
   createClient,
   isAuthApiError,
+  isAuthError,
+  isAuthRetryableFetchError,
   isAuthSessionMissingError,
   type Session,
   type SupabaseClient,
 } from '@supabase/supabase-js';
 import { WebSocket } from 'ws';
+import { messageOf } from '../../bridge/message-of';
 
 const REQUEST_LIMIT_MS = 15_000;
 
@@ -47,9 +50,11 @@ export function connect(
 
 /** A network that swallows requests must not hold a sign-in for minutes. */
 function fetchWithLimit(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
-  const limit = AbortSignal.timeout(REQUEST_LIMIT_MS);
-  const signal = init?.signal ? AbortSignal.any([init.signal, limit]) : limit;
-  return fetch(input, { ...init, signal });
+  const abort = new AbortController();
+  // It also ends an answer that stops half-way, so it stays when the answer has begun.
+  setTimeout(() => abort.abort(), REQUEST_LIMIT_MS).unref();
+  init?.signal?.addEventListener('abort', () => abort.abort());
+  return fetch(input, { ...init, signal: abort.signal });
 }
 
 /** Whether the service itself turned the tokens down, not the network, a limit or a breakdown. */
@@ -57,6 +62,19 @@ export function isRejection(error: AuthError): boolean {
   if (isAuthSessionMissingError(error) || error.name === 'AuthInvalidJwtError') return true;
   const status = error.status ?? 0;
   return isAuthApiError(error) && status >= 400 && status < 500 && status !== 408 && status !== 429;
+}
+
+/** Why a sign-in failed: in the service's own words, if it was the service that answered. */
+export function reasonOf(error: unknown): string {
+  const isConnection = isAuthRetryableFetchError(error) || isNoAuthAnswer(error);
+  return isConnection
+    ? 'Tindral can’t be reached. Check your internet connection and try again.'
+    : messageOf(error);
+}
+
+/** What a hotel's sign-in page or a broken proxy sends instead. */
+function isNoAuthAnswer(error: unknown): boolean {
+  return isAuthError(error) && error.name === 'AuthUnknownError';
 }
 
 export interface SessionReply {

@@ -50,7 +50,7 @@ export async function startAuthProxy(): Promise<void> {
         console.warn(
           '[auth-proxy] Auth permanently failed — notifying renderer to re-authenticate',
         );
-        safeSend('auth:state-changed', { authenticated: false });
+        safeSend('auth:state-changed', { authenticated: false, refused: true });
       },
     });
     authProxyRef = proxy;

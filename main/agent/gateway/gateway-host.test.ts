@@ -84,6 +84,25 @@ test('comes back after a crash, also when the next start fails, and in the end g
   expect(host.isReady).toBe(false);
 });
 
+test('a first start that fails is tried again', async () => {
+  const { host } = hostOf(['process.exit(1)', sayReady], { delays: [1] });
+  await expect(host.start()).rejects.toThrow('code 1');
+  await expect.poll(() => host.isReady).toBe(true);
+});
+
+test('whoever needs a gateway that is down starts it, and all share that start', async () => {
+  const { host, spawned } = hostOf(['process.exit(1)', sayReady]);
+  await expect(host.start()).rejects.toThrow('code 1');
+  await Promise.all([host.ensureReady(), host.ensureReady()]);
+  await host.ensureReady();
+  expect(spawned.map(isAlive)).toEqual([false, true]);
+
+  const overtaken = host.start();
+  const waiting = host.ensureReady();
+  await Promise.all([expect(overtaken).rejects.toThrow('called off'), host.start(), waiting]);
+  expect(host.isReady).toBe(true);
+});
+
 test('two restarts at once make one, which waits for the old process and outlives its end', async () => {
   const slowToEnd = `process.on("SIGTERM", () => setTimeout(() => process.exit(), 100)); ${sayReady}`;
   const { host, spawned } = hostOf([slowToEnd]);

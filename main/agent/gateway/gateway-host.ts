@@ -4,7 +4,7 @@ import { watchForPortTaken, watchForReady } from './gateway-output';
 const READY_WAIT_MS = 5_000;
 /** Time to end by itself after a polite request. */
 const EXIT_WAIT_MS = 5_000;
-/** After a crash: quick first, then with patience, then not again until somebody asks. */
+/** After a crash or a failed start: quick first, then with patience, then not again until somebody asks. */
 const RESTART_DELAYS_MS = [250, 1_000, 4_000, 15_000, 60_000];
 /** A gateway that ran this long was sound; its crash begins a new count. */
 const STEADY_MS = 60_000;
@@ -34,6 +34,8 @@ export class GatewayHost {
   #nextStart: NodeJS.Timeout | undefined;
   /** Settles when the latest process is ready, or was never to be. */
   #ready: Promise<void> = Promise.resolve();
+  /** The start under way, up to its end. */
+  #launching: Promise<void> | undefined;
   /** The restart whose process has not started yet. */
   #restart: Promise<void> | undefined;
 
@@ -55,6 +57,17 @@ export class GatewayHost {
   start(): Promise<void> {
     this.#crashes = 0;
     return this.#launch();
+  }
+
+  /** For whoever needs the gateway: one on its way is waited for, one that is down is started. */
+  async ensureReady(): Promise<void> {
+    if (this.isReady) return;
+    const launching = this.#launching ?? this.#launch();
+    await launching.catch((error) => {
+      const isOvertaken = this.#launching && this.#launching !== launching;
+      if (!isOvertaken) throw error;
+      return this.ensureReady();
+    });
   }
 
   /**
@@ -86,16 +99,30 @@ export class GatewayHost {
     return this.start();
   }
 
-  async #launch(): Promise<void> {
+  #launch(): Promise<void> {
     const gone = this.stop();
     const turn = this.#turn;
+    const launching = this.#spawnAfter(gone, turn);
+    this.#launching = launching;
+    launching
+      .catch(() => {
+        // Unless it was told to end, or another start has taken over.
+        if (turn === this.#turn) this.#startLater();
+      })
+      .finally(() => {
+        if (this.#launching === launching) this.#launching = undefined;
+      });
+    return launching;
+  }
+
+  async #spawnAfter(gone: Promise<unknown>, turn: number): Promise<void> {
     await gone;
     this.#checkTurn(turn);
     this.#restart = undefined;
     const child = this.#options.spawn();
     this.#child = child;
     this.#ready = this.#untilReady(child);
-    return this.#ready;
+    await this.#ready;
   }
 
   #checkTurn(turn: number): void {
@@ -154,28 +181,23 @@ export class GatewayHost {
           const readySince = this.#readySince;
           this.#child = undefined;
           this.#readySince = undefined;
-          if (wasReady) this.#startAfterCrash(readySince);
+          if (wasReady) this.#startLater(readySince);
         }
         onEnd();
       });
     });
   }
 
-  #startAfterCrash(readySince = Date.now()): void {
+  #startLater(readySince = Date.now()): void {
     if (Date.now() - readySince > STEADY_MS) this.#crashes = 0;
     const delay = this.#options.restartDelaysMs[this.#crashes++];
     if (delay === undefined) {
       console.error('Gateway keeps ending; it is not started again by itself');
       return;
     }
-    console.warn(`Gateway ended by itself; starting it again in ${delay} ms`);
+    console.warn(`Gateway is down; starting it again in ${delay} ms`);
     this.#nextStart = setTimeout(() => {
-      const launch = this.#launch();
-      const turn = this.#turn;
-      launch.catch((error) => {
-        console.error('Gateway did not come back:', error);
-        if (turn === this.#turn) this.#startAfterCrash();
-      });
+      this.#launch().catch((error) => console.error('Gateway did not come back:', error));
     }, delay);
   }
 

@@ -9,10 +9,8 @@ export class GatewayLink {
   private isWanted = false;
 
   constructor(
-    private readonly client: Pick<
-      GatewayClient,
-      'connect' | 'disconnect' | 'isConnected' | 'once' | 'off'
-    >,
+    private readonly client: Pick<GatewayClient, 'connect' | 'disconnect' | 'isConnected'> &
+      Pick<NodeJS.EventEmitter, 'on' | 'off'>,
     private readonly token: string,
     /** The connection did not return: from here on it is the page that tries. */
     private readonly onLost: () => void,
@@ -42,14 +40,16 @@ export class GatewayLink {
   /** Resolves when the connection stands, when that takes too long, or when the wait is called off. */
   async untilOpen(calledOff: AbortSignal): Promise<void> {
     if (this.client.isConnected() || calledOff.aborted) return;
-    const end = AbortSignal.any([calledOff, AbortSignal.timeout(RECONNECT_WAIT_MS)]);
     await new Promise<void>((resolve) => {
       const finish = () => {
+        clearTimeout(limit);
         this.client.off('connected', finish);
+        calledOff.removeEventListener('abort', finish);
         resolve();
       };
-      this.client.once('connected', finish);
-      end.addEventListener('abort', finish, { once: true });
+      const limit = setTimeout(finish, RECONNECT_WAIT_MS);
+      this.client.on('connected', finish);
+      calledOff.addEventListener('abort', finish);
     });
   }
 }

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { app, type BrowserWindow } from 'electron';
 import { getTindralApiUrl } from '../../backend/environment';
+import { isQuitting } from '../../shell/quitting';
 import type { AuthProxyHandle } from '../model-proxy/local-proxy';
 import { getSkillsDir, getTindralStateDir } from '../state-dir';
 import { killProcessOnPort } from './free-port';
@@ -27,6 +28,7 @@ const GATEWAY_TOKEN = randomBytes(32).toString('hex');
 
 let currentProxy: AuthProxyHandle | null = null;
 let mainWindow: BrowserWindow | null = null;
+let isAskedFor = false;
 let hasStartedBefore = false;
 
 /** What else in the application follows the gateway's comings and goings. */
@@ -43,7 +45,15 @@ const host = new GatewayHost({
 /** Starts the agent gateway; resolves when it counts as ready. */
 export async function startGateway(proxy: AuthProxyHandle | null = null): Promise<void> {
   currentProxy = proxy;
+  isAskedFor = true;
   await host.start().catch(explainMissingNode);
+}
+
+/** Resolves when the gateway is ready; one that is down is started, by all who ask for it together. */
+export async function ensureGateway(): Promise<void> {
+  // Start-up knows what to start it with, and at the end nothing may be left behind.
+  if (!isAskedFor || isQuitting()) throw new Error('Gateway not running');
+  await host.ensureReady().catch(explainMissingNode);
 }
 
 /** Starts the gateway anew, with its files written from the state of this moment. */

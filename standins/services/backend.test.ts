@@ -227,6 +227,35 @@ test('a lead table fills, takes more rows and has a column looked up', async () 
   );
 });
 
+test('a file becomes a table with its own columns, whose empty cells alone are looked up', async () => {
+  const form = new FormData();
+  const csv =
+    '\uFEFFName,Website,E-mail\n"Çelik, Ltd",https://celik.example,ask@celik.example\nOak,,\n';
+  form.append('file', new Blob([csv], { type: 'text/csv' }), 'leads.csv');
+  form.append('identifier_idx', '1');
+  const uploaded = await fetch(`${services.apiUrl}/lead-tables-v2/upload-dataset-csv`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}` },
+    body: form,
+  });
+  const { table_id } = await call('POST', '/lead-tables-v2/generate-enhanced-v2', {
+    search_query: null,
+    criteria: null,
+    table_type: 'companies',
+    row_count: 2,
+    upload_id: (await uploaded.json()).data.import_id,
+    title: 'Mine',
+  });
+  const column = { column_name: 'E-mail', row_limit: 'all' };
+  const enriched = await call('POST', `/lead-tables-v2/${table_id}/enrich-column-v2`, column);
+  expect(enriched.rows_queued).toBe(1);
+  const { rows } = await call('GET', `/leads/tables/${table_id}`);
+  expect(rows.map((row: { data: unknown }) => row.data)).toEqual([
+    { Name: 'Çelik, Ltd', Website: 'https://celik.example', 'E-mail': 'ask@celik.example' },
+    { Name: 'Oak', Website: null, 'E-mail': 'hello@oak.example' },
+  ]);
+});
+
 test('while it fills, a table says that it is generating and its cells that they load', async () => {
   await services.close();
   await start({ leadFillMs: 3_600_000 });

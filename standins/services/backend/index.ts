@@ -1,6 +1,7 @@
 import type { Incoming, Reply } from '../http';
 import type { Store } from '../store';
 import { accountRoutes } from './accounts';
+import { campaignRoutes } from './campaigns';
 import { chatRoutes } from './chat';
 import { chatMessageRoutes } from './chat-message';
 import { emailRoutes } from './emails';
@@ -24,6 +25,7 @@ const ROUTES: BackendRoute[] = [
   ...accountRoutes,
   ...leadRoutes,
   ...userNetworkRoutes,
+  ...campaignRoutes,
 ];
 
 interface Context {

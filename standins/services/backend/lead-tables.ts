@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { DEMO_USER } from '../demo';
 import type { Store } from '../store';
+import { demoLeadTables } from './demo-lead-tables';
 import { enrichLead, type LeadType, makeLead } from './made-up-leads';
 
 export interface LeadColumn {
@@ -10,11 +11,14 @@ export interface LeadColumn {
   column_type: string;
 }
 
-interface LeadRow {
+export interface LeadRow {
+  /** The table's id and the row's number. */
   id: string;
   /** Milliseconds since 1970. Until then the search hasn't found this row. */
   readyAt: number;
-  cells: Record<string, { value: unknown; readyAt?: number }>;
+  cells: Record<string, unknown>;
+  /** Columns that are still being looked up, and until when. */
+  loading?: Record<string, number>;
 }
 
 export interface LeadTable {
@@ -23,10 +27,20 @@ export interface LeadTable {
   description: string;
   type: LeadType;
   criteria: string[];
+  /** Which of the made-up leads this search finds first. */
+  firstLead: number;
   created_at: string;
   updated_at: string;
   columns: LeadColumn[];
   rows: LeadRow[];
+}
+
+type About = Pick<LeadTable, 'name' | 'description' | 'type' | 'criteria'>;
+
+/** The rows of a file, as an import takes them over. */
+export interface Sheet {
+  columns: string[];
+  rows: string[][];
 }
 
 /**
@@ -35,109 +49,163 @@ export interface LeadTable {
  * work going on.
  */
 export class LeadTables {
-  private readonly name: string;
-  private readonly all: Record<string, LeadTable>;
+  private readonly indexName: string;
+  private readonly index: { ids: string[] };
 
   constructor(
     private readonly store: Store,
     userId: string,
     private readonly fillMs: number,
   ) {
-    this.name = `lead-tables-${userId}`;
-    this.all = store.document(this.name, () => ({}));
-    if (userId === DEMO_USER.id && !Object.keys(this.all).length) this.addDemo();
+    this.indexName = `lead-table-index-${userId}`;
+    this.index = store.document(this.indexName, () => ({ ids: [] }));
+    if (userId === DEMO_USER.id && this.index.ids.length === 0) this.addDemo();
   }
 
   list(): LeadTable[] {
-    return Object.values(this.all).sort((a, b) => b.updated_at.localeCompare(a.updated_at));
+    return this.index.ids
+      .map((id) => this.read(id))
+      .sort((a, b) => b.updated_at.localeCompare(a.updated_at));
   }
 
   get(id: string): LeadTable | undefined {
-    return this.list().find((table) => table.id === id);
+    return this.index.ids.includes(id) ? this.read(id) : undefined;
   }
 
-  create(
-    about: Pick<LeadTable, 'name' | 'description' | 'type' | 'criteria'>,
-    count: number,
-    fillMs = this.fillMs,
-  ): LeadTable {
-    const now = new Date().toISOString();
-    const columns = Object.entries(makeLead(about.type, 0)).map(([name, value], index) => ({
-      id: randomUUID(),
+  findRow(id: string): { table: LeadTable; row: LeadRow; number: number } | undefined {
+    const table = this.get(id.slice(0, 36));
+    const number = Number(id.slice(37));
+    const row = table?.rows[number];
+    return table && row?.id === id ? { table, row, number } : undefined;
+  }
+
+  /** Searches for `count` leads that fit. */
+  create(about: About, count: number, fillMs = this.fillMs): LeadTable {
+    const columns = Object.entries(makeLead(about.type, 0)).map(([name, value]) => ({
       name,
-      display_order: index,
-      column_type: typeof value === 'number' ? 'number' : 'text',
+      type: typeof value === 'number' ? 'number' : 'text',
     }));
-    const table = {
-      id: randomUUID(),
-      ...about,
-      created_at: now,
-      updated_at: now,
-      columns,
-      rows: [],
-    };
-    this.all[table.id] = table;
+    const table = this.add(about, columns);
     this.grow(table, count, fillMs);
+    return table;
+  }
+
+  /** Takes over the first `count` rows of a file, with the file's own columns. */
+  import(about: About, { columns, rows }: Sheet, count: number): LeadTable {
+    const table = this.add(
+      about,
+      columns.map((name, index) => ({ name: name || `Column ${index + 1}`, type: 'text' })),
+    );
+    this.append(
+      table,
+      rows
+        .slice(0, count)
+        .map((cells) =>
+          Object.fromEntries(table.columns.map(({ id }, index) => [id, cells[index] || null])),
+        ),
+    );
     return table;
   }
 
   /** Finds `count` more rows. */
   grow(table: LeadTable, count: number, fillMs = this.fillMs) {
-    const before = table.rows.length;
-    for (let index = 0; index < count; index++) {
-      const lead = makeLead(table.type, before + index, table.description);
-      table.rows.push({
-        id: randomUUID(),
-        readyAt: Date.now() + (fillMs * (index + 1)) / count,
-        cells: Object.fromEntries(
-          table.columns.map((column) => [column.id, { value: lead[column.name] ?? null }]),
-        ),
-      });
-    }
-    this.touch(table);
+    const wishes = table.criteria.join(' ') || table.description;
+    const first = table.rows.length;
+    const found = Array.from({ length: count }, (_, index) => {
+      const number = table.firstLead + first + index;
+      const lead = makeLead(table.type, number, wishes);
+      return Object.fromEntries(
+        table.columns.map(({ id, name }) => [id, lead[name] ?? enrichLead(lead, name, number)]),
+      );
+    });
+    this.append(table, found, fillMs);
   }
 
   addColumn(table: LeadTable, name: string, type: string): LeadColumn {
     const known = table.columns.find((column) => column.name === name);
     if (known) return known;
-    const column = {
-      id: randomUUID(),
-      name,
-      display_order: table.columns.length,
-      column_type: type,
-    };
+    const column = newColumn(name, type, table.columns.length);
     table.columns.push(column);
     this.touch(table);
     return column;
   }
 
-  /** Looks up a column's value for the first `limit` rows. */
+  /** Looks up what the first `limit` rows lack in a column. */
   enrich(table: LeadTable, column: LeadColumn, limit: number): number {
-    const rows = table.rows.slice(0, limit);
-    for (const [index, row] of rows.entries()) {
-      row.cells[column.id] = {
-        value: enrichLead(makeLead(table.type, index), column.name, index),
-        readyAt: Date.now() + (this.fillMs * (index + 1)) / rows.length,
+    const wanting = table.rows
+      .slice(0, limit)
+      .map((row, number) => ({ row, number }))
+      .filter(({ row }) => !row.cells[column.id] && row.cells[column.id] !== 0);
+    const now = Date.now();
+    for (const [index, { row, number }] of wanting.entries()) {
+      const known = Object.fromEntries(table.columns.map(({ id, name }) => [name, row.cells[id]]));
+      row.cells[column.id] = enrichLead(known, column.name, number);
+      row.loading = {
+        ...row.loading,
+        [column.id]: now + (this.fillMs * (index + 1)) / wanting.length,
       };
     }
     this.touch(table);
-    return rows.length;
+    return wanting.length;
+  }
+
+  private read(id: string): LeadTable {
+    return this.store.document<LeadTable>(documentOf(id), () => {
+      throw new Error(`The lead table ${id} is missing from the stored data`);
+    });
+  }
+
+  private add(about: About, columns: { name: string; type: string }[]): LeadTable {
+    const now = new Date().toISOString();
+    const id = randomUUID();
+    const table = this.store.document<LeadTable>(documentOf(id), () => ({
+      id,
+      ...about,
+      firstLead: this.index.ids.length * 7,
+      created_at: now,
+      updated_at: now,
+      columns: columns.map(({ name, type }, index) => newColumn(name, type, index)),
+      rows: [],
+    }));
+    this.index.ids.push(id);
+    this.store.changed(this.indexName);
+    return table;
+  }
+
+  private append(table: LeadTable, found: LeadRow['cells'][], fillMs = this.fillMs) {
+    const first = table.rows.length;
+    const now = Date.now();
+    for (const [index, cells] of found.entries()) {
+      const readyAt = now + (fillMs * (index + 1)) / found.length;
+      table.rows.push({ id: `${table.id}-${first + index}`, readyAt, cells });
+    }
+    this.touch(table);
   }
 
   private addDemo() {
-    const description = 'Heads of RevOps at Series A–C SaaS companies in Europe';
-    const criteria = ['Heads of RevOps', 'At Series A–C SaaS companies', 'In Europe'];
-    this.create({ name: 'RevOps leaders in Europe', description, type: 'people', criteria }, 25, 0);
+    for (const { count, hoursAgo, ...about } of demoLeadTables()) {
+      const table = this.create(about, count, 0);
+      const time = new Date(Date.now() - hoursAgo * 3_600_000).toISOString();
+      Object.assign(table, { created_at: time, updated_at: time });
+    }
   }
 
   private touch(table: LeadTable) {
     table.updated_at = new Date().toISOString();
-    this.store.changed(this.name);
+    this.store.changed(documentOf(table.id));
   }
 }
 
+const documentOf = (id: string) => `lead-table-${id}`;
+
+function newColumn(name: string, type: string, display_order: number): LeadColumn {
+  const column_type = /e-?mail/i.test(name) ? 'email' : type;
+  return { id: randomUUID(), name, display_order, column_type };
+}
+
 export function foundRows(table: LeadTable): LeadRow[] {
-  return table.rows.filter((row) => row.readyAt <= Date.now());
+  const now = Date.now();
+  return table.rows.filter((row) => row.readyAt <= now);
 }
 
 export function tableStatus(table: LeadTable) {
@@ -154,13 +222,12 @@ export function tableStatus(table: LeadTable) {
 
 /** A row's cells by column, and which of them are still being looked up. */
 export function readCells(table: LeadTable, row: LeadRow) {
+  const now = Date.now();
   const ready: [LeadColumn, unknown][] = [];
   const loading: LeadColumn[] = [];
   for (const column of table.columns) {
-    const cell = row.cells[column.id];
-    if (!cell) continue;
-    if ((cell.readyAt ?? 0) > Date.now()) loading.push(column);
-    else ready.push([column, cell.value]);
+    if ((row.loading?.[column.id] ?? 0) > now) loading.push(column);
+    else if (column.id in row.cells) ready.push([column, row.cells[column.id]]);
   }
   return { ready, loading };
 }

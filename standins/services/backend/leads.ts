@@ -1,5 +1,7 @@
 import { fields, text } from '../http';
 import { wholeNumber } from './accounts';
+import { acceptCsv, readUpload } from './lead-imports';
+import { reasoning } from './lead-reasoning';
 import { foundRows, type LeadTable, LeadTables, readCells, tableStatus } from './lead-tables';
 import { type LeadType, readCriteria } from './made-up-leads';
 import { type BackendCall, type BackendRoute, Refusal } from './route';
@@ -41,25 +43,22 @@ export const leadRoutes: BackendRoute[] = [
     pattern: '/lead-tables-v2/generate-enhanced-v2',
     handler: (call) => {
       const body = fields(call.body);
-      const { search, type } = readSearch(body);
-      const criteria = Array.isArray(body.criteria)
-        ? body.criteria.map(String)
-        : readCriteria(search);
-      const name = text(body.title).trim() || search;
-      const count = readCount(body.row_count, 10);
-      const table = tables(call).create({ name, description: search, type, criteria }, count);
-      return { table_id: table.id, name, status: tableStatus(table).status };
+      const table = body.upload_id ? importTable(call, body) : searchTable(call, body);
+      return { table_id: table.id, name: table.name, status: tableStatus(table).status };
     },
+  },
+  {
+    method: 'POST',
+    pattern: '/lead-tables-v2/upload-dataset-csv',
+    handler: acceptCsv,
   },
   {
     method: 'GET',
     pattern: '/lead-tables-v2/rows/:row',
     handler: (call) => {
-      for (const table of tables(call).list()) {
-        const row = foundRows(table).find(({ id }) => id === call.params.row);
-        if (row) return { id: row.id, table_id: table.id, reasoning: reasoning(table) };
-      }
-      throw new Refusal(404, 'Row not found');
+      const found = tables(call).findRow(call.params.row!);
+      if (!found) throw new Refusal(404, 'Row not found');
+      return { id: found.row.id, table_id: found.table.id, reasoning: reasoning(found) };
     },
   },
   {
@@ -168,30 +167,40 @@ function summary(table: LeadTable) {
   };
 }
 
+function searchTable(call: BackendCall, body: Record<string, unknown>): LeadTable {
+  const { search, type } = readSearch(body);
+  const criteria = Array.isArray(body.criteria) ? body.criteria.map(String) : readCriteria(search);
+  const about = { name: text(body.title).trim() || search, description: search, type, criteria };
+  return tables(call).create(about, readCount(body.row_count, 10));
+}
+
+function importTable(call: BackendCall, body: Record<string, unknown>): LeadTable {
+  const sheet = readUpload(call, text(body.upload_id));
+  const name = text(body.title).trim();
+  if (!name) throw new Refusal(422, 'title is required');
+  const about = { name, description: '', type: readType(body), criteria: [] };
+  const { length } = sheet.rows;
+  return tables(call).import(about, sheet, readCount(body.row_count, length, length));
+}
+
 function readSearch(body: Record<string, unknown>): { search: string; type: LeadType } {
   const search = text(body.search_query).trim();
   if (!search) throw new Refusal(422, 'search_query is required');
+  return { search, type: readType(body) };
+}
+
+function readType(body: Record<string, unknown>): LeadType {
   const type = text(body.table_type) || 'companies';
   if (type !== 'companies' && type !== 'people' && type !== 'custom') {
     throw new Refusal(422, 'table_type must be companies, people or custom');
   }
-  return { search, type };
+  return type;
 }
 
-function readCount(value: unknown, fallback: number): number {
+function readCount(value: unknown, fallback: number, most = MAX_ROWS): number {
   const count = value ?? fallback;
-  if (!Number.isInteger(count) || Number(count) < 1 || Number(count) > MAX_ROWS) {
-    throw new Refusal(422, `The number of rows must be 1 to ${MAX_ROWS}`);
+  if (!Number.isInteger(count) || Number(count) < 1 || Number(count) > most) {
+    throw new Refusal(422, 'So many rows are not to be had');
   }
   return Number(count);
-}
-
-function reasoning(table: LeadTable) {
-  return table.criteria.map((criterion_text, index) => ({
-    id: String(index + 1),
-    satisfied: 'yes',
-    criterion_text,
-    reasoning_text: 'Made up by the local services, so that it fits.',
-    data_sources: [],
-  }));
 }

@@ -57,7 +57,7 @@ export function makeLead(type: LeadType, index: number, search = ''): Lead {
   const last = pick(LAST_NAMES, index + Math.floor(index / 90));
   return {
     Name: `${first} ${last}`,
-    Title: pick(named(TITLES), index),
+    Title: roleIn(search) ?? pick(TITLES, index),
     Company: company,
     Website: `https://${domain}`,
     Location: location,
@@ -65,19 +65,41 @@ export function makeLead(type: LeadType, index: number, search = ''): Lead {
   };
 }
 
-/** What enrichment finds for a column, or "" where a lead gives nothing for it. */
-export function enrichLead(lead: Lead, column: string, index: number): string {
-  const name = String(lead.Name).toLowerCase().replace(/\s+/g, '.');
-  const domain = String(lead.Website).replace('https://', '');
-  // Some people simply can't be found.
+/** "VPs of Sales at …" looks for a "VP of Sales". */
+function roleIn(search: string): string | undefined {
+  const [role = ''] = readCriteria(search);
+  const found = /^(vp|head|director|c[a-z]o|founder|manager|engineer)s?\b(.*)/i.exec(role);
+  return found ? `${found[1]}${found[2]}` : undefined;
+}
+
+/** What enrichment finds for a column of a lead, or "" where there is nothing to be found. */
+export function enrichLead(lead: Record<string, unknown>, column: string, index: number): string {
+  // Some can't be found anywhere.
   if (index % 9 === 8) return '';
-  if (/e-?mail/i.test(column)) return lead.Company ? `${name}@${domain}` : `hello@${domain}`;
+  const name = text(lead, /^(full |company )?name$/i) || String(Object.values(lead)[0] ?? '');
+  const handle = name
+    .normalize('NFKD')
+    .toLowerCase()
+    .replace(/[^a-z0-9 ]/g, '')
+    .trim()
+    .replace(/\s+/g, '-');
+  if (!handle) return '';
+  const isPerson = text(lead, /^(company|first name|title)$/i) !== '';
+  const site =
+    text(lead, /website|^url$|domain/i) || `https://${handle.replaceAll('-', '')}.example`;
+  const domain = site.replace(/^https?:\/\/(www\.)?/, '').replace(/\/.*/, '');
+
+  if (/e-?mail/i.test(column))
+    return `${isPerson ? handle.replaceAll('-', '.') : 'hello'}@${domain}`;
   if (/phone|mobile/i.test(column)) return `+1 555 01${String(index % 100).padStart(2, '0')}`;
-  if (/linkedin/i.test(column)) {
-    return `https://www.linkedin.com/${lead.Company ? 'in' : 'company'}/${name.replace(/\./g, '-')}-example`;
-  }
+  if (/linkedin/i.test(column))
+    return `https://www.linkedin.com/${isPerson ? 'in' : 'company'}/${handle}-example`;
+  if (/website|url/i.test(column)) return `https://${domain}`;
   if (/fund/i.test(column)) return pick(['Seed', 'Series A', 'Series B', 'Bootstrapped'], index);
   if (/tech|stack|crm/i.test(column)) return pick(['Salesforce', 'HubSpot', 'Pipedrive'], index);
+  if (/employee|size/i.test(column)) return String(40 + ((index * 37) % 460));
+  if (/location|city|\bhq\b/i.test(column)) return pick(CITIES, index);
+  if (/industry|sector/i.test(column)) return pick(INDUSTRIES, index);
   return '';
 }
 
@@ -90,10 +112,15 @@ export function readCriteria(search: string): string[] {
     .map((part) => part.charAt(0).toUpperCase() + part.slice(1));
 }
 
+function text(lead: Record<string, unknown>, column: RegExp): string {
+  const name = Object.keys(lead).find((key) => column.test(key));
+  return name ? String(lead[name] ?? '') : '';
+}
+
 function companyName(index: number): string {
   const round = Math.floor(index / (FIRST_WORDS.length * SECOND_WORDS.length));
   const name = pick(FIRST_WORDS, index) + pick(SECOND_WORDS, index);
   return round ? `${name} ${round + 1}` : name;
 }
 
-const pick = (list: string[], index: number) => list[index % list.length]!;
+const pick = <T>(list: T[], index: number) => list[index % list.length]!;

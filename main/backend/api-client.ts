@@ -65,14 +65,15 @@ export class TindralApiClient {
   /** Uploads one file with any text fields beside it. */
   postMultipart<T = unknown>(
     path: string,
-    file: Uint8Array,
+    file: Uint8Array | Blob,
     mimeType: string,
     fieldName = 'audio',
     fileName = `${fieldName}.${mimeType.split('/')[1]?.split(';')[0] || 'webm'}`,
     fields: Record<string, string | number | boolean | null | undefined> = {},
   ): Promise<T> {
     const form = new FormData();
-    form.append(fieldName, new Blob([new Uint8Array(file)], { type: mimeType }), fileName);
+    const blob = file instanceof Blob ? file : new Blob([new Uint8Array(file)], { type: mimeType });
+    form.append(fieldName, blob, fileName);
     for (const [name, value] of Object.entries(fields)) {
       if (value !== null && value !== undefined) form.append(name, String(value));
     }

@@ -3,6 +3,7 @@ import type { Table } from '../../bridge/define';
 import { registerAgentChannels } from '../agent/channels';
 import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
 import { registerBackendChannels } from '../backend/channels';
+import { registerDatasetChannels } from '../datasets/channels';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
 import { registerSkillChannels } from '../skills';
@@ -22,6 +23,7 @@ const features = [
   registerWindowChannels,
   registerFileDialogChannels,
   registerSkillChannels,
+  registerDatasetChannels,
 ];
 
 let handlersInitialized = false;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import Papa from 'papaparse';
-import { text } from '../http';
+import { readForm, text } from '../http';
 import type { Store } from '../store';
 import type { Sheet } from './lead-tables';
 import { type BackendCall, Refusal } from './route';
@@ -10,18 +10,16 @@ interface Upload extends Sheet {
 }
 
 /** Takes in a CSV file, to be made into a lead table by the next request. Each user has one at a time. */
-export async function acceptCsv({ store, userId, bytes, request }: BackendCall) {
-  const type = request.headers['content-type'] ?? '';
-  const form = await new Response(new Uint8Array(bytes), { headers: { 'content-type': type } })
-    .formData()
-    .catch(() => null);
-  const file = form?.get('file');
-  if (!(file instanceof Blob)) throw new Refusal(422, 'file is required');
+export async function acceptCsv(call: BackendCall) {
+  const { store, userId } = call;
+  const form = await readForm(call);
+  const file = form.get('file');
+  if (!(file instanceof Blob)) throw new Refusal(422, 'The part "file" is missing');
   // Decoding takes the mark off with which spreadsheets begin their files.
   const { data } = Papa.parse<string[]>(await file.text(), { delimiter: ',' });
   const [columns, ...rows] = data.filter((row) => row.some((cell) => cell !== ''));
   if (!columns) throw new Refusal(422, 'The file is empty');
-  const identifier = Number(text(form?.get('identifier_idx')) || 0);
+  const identifier = Number(text(form.get('identifier_idx')) || 0);
   if (!(identifier in columns)) throw new Refusal(422, 'identifier_idx names no column');
 
   const upload: Upload = { id: randomUUID(), columns: columns.map((name) => name.trim()), rows };

@@ -161,7 +161,7 @@ export class LeadTables {
     const table = this.store.document<LeadTable>(documentOf(id), () => ({
       id,
       ...about,
-      firstLead: this.index.ids.length * 7,
+      firstLead: (this.index.ids.length * 25) % 150,
       created_at: now,
       updated_at: now,
       columns: columns.map(({ name, type }, index) => newColumn(name, type, index)),

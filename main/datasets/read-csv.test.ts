@@ -1,0 +1,54 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { readCsvStart } from './read-csv';
+
+const folder = mkdtempSync(join(tmpdir(), 'csv-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+function read(content: string) {
+  const file = join(folder, 'leads.csv');
+  writeFileSync(file, content);
+  return readCsvStart(file);
+}
+
+test.each<[string, string, string[], string[][]]>([
+  [
+    'a byte-order mark, then a quoted name',
+    '\uFEFF" Name, full ",B\na,b',
+    ['Name, full', 'B'],
+    [['a', 'b']],
+  ],
+  [
+    'quotes, commas and lines in a cell',
+    'A,B\n"say ""hi"",\r\nyou",2\n',
+    ['A', 'B'],
+    [['say "hi",\nyou', '2']],
+  ],
+  [
+    'inches',
+    'Item,Of\n5" pipe,steel\n6" pipe,iron',
+    ['Item', 'Of'],
+    [
+      ['5" pipe', 'steel'],
+      ['6" pipe', 'iron'],
+    ],
+  ],
+  ['every kind of line break', 'A\r1\r\n2\n3', ['A'], [['1'], ['2'], ['3']]],
+  ['empty lines, but not blanks', 'A,B\n\n,\n  \n x ,', ['A', 'B'], [['  '], [' x ', '']]],
+])('reads %s', async (_what, content, columns, previewRows) => {
+  expect(await read(content)).toEqual({ columns, previewRows, rowCount: previewRows.length });
+});
+
+test.each(['', '""', '\n\n'])('%j holds nothing', async (content) => {
+  expect(await read(content)).toBeNull();
+});
+
+test('counts a file of many pieces, whatever they cut through, and keeps its first rows', async () => {
+  const rows = Array.from({ length: 120_000 }, (_, index) => `${index},"Zoë\r\nÅkesson"\r\n`);
+  const start = await read(`Id,Name\r\n${rows.join('')}`);
+  expect(start?.rowCount).toBe(120_000);
+  expect(start?.previewRows).toHaveLength(5);
+  expect(start?.previewRows[4]).toEqual(['4', 'Zoë\nÅkesson']);
+});

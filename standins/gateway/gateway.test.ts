@@ -47,7 +47,7 @@ test('follows a lead search to its end: progress after each look, then what was 
   await client.send('run-1', 'Find 5 fintech companies in Berlin');
   const { state, text } = await client.result('run-1');
   expect(state).toBe('final');
-  expect(text).toMatch(/all 5:[\s\S]*\| Alderworks \|[\s\S]*tindral:\/\/dataset\/[0-9a-f-]{36}/);
+  expect(text).toMatch(/all 5:[\s\S]*\| Berlin \|[\s\S]*tindral:\/\/dataset\/[0-9a-f-]{36}/);
 
   const calls = client.frames.flatMap(({ payload }) =>
     payload?.stream === 'tool' && payload.data?.phase === 'result' ? [payload.data] : [],

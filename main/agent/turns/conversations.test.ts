@@ -12,7 +12,9 @@ test('a lead search comes back to its conversation: words, tool calls and progre
   expect(await turns.send('Find 5 fintech companies in Berlin', one)).toEqual(taken);
   expect(await ending(one)).toMatchObject({
     type: 'result',
-    content: expect.stringMatching(/^> No model[\s\S]*I'll search for 5 fintech[\s\S]*Alderworks/),
+    content: expect.stringMatching(
+      /^> No model[\s\S]*I'll search for 5 fintech[\s\S]*\| Berlin \|/,
+    ),
   });
 
   expect(JSON.stringify(messages(one))).not.toContain('tindral:lead_progress');

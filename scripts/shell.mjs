@@ -20,14 +20,32 @@ import { ensureBrowser, root, say } from './setup.mjs';
  */
 export function chooseShell() {
   const electron = process.env.TINDRAL_SHELL === 'chromium' ? undefined : electronExecutable();
-  if (electron) {
+  const isRoot = process.getuid?.() === 0;
+  if (electron && !isRoot && !canSandbox(electron)) {
+    say('This system lets Electron make no sandbox: windows open with Chromium instead.');
+    const helper = JSON.stringify(sandboxHelper(electron));
+    say(`To allow it: sudo chown root ${helper} && sudo chmod 4755 ${helper}`);
+  } else if (electron) {
     // Chromium refuses to run its sandbox as root. The application's folder is the first argument,
     // where the application looks for it.
-    const args = process.getuid?.() === 0 ? [root, '--no-sandbox'] : [root];
+    const args = isRoot ? [root, '--no-sandbox'] : [root];
     return { command: electron, args };
   }
   ensureBrowser();
   return standInShell();
+}
+
+/** Beside Electron's executable. It makes the sandbox where ordinary programs may not. */
+const sandboxHelper = (/** @type {string} */ electron) => join(dirname(electron), 'chrome-sandbox');
+
+/** Whether Electron can shut its pages in. On newer Ubuntus it ends at once where it can't. */
+export function canSandbox(
+  /** @type {string} */ electron,
+  restriction = '/proc/sys/kernel/apparmor_restrict_unprivileged_userns',
+) {
+  if (!existsSync(restriction) || readFileSync(restriction, 'utf8').trim() !== '1') return true;
+  const helper = statSync(sandboxHelper(electron), { throwIfNoEntry: false });
+  return helper?.uid === 0 && (helper.mode & 0o7777) === 0o4755;
 }
 
 /** The command that runs an application, ours unless told otherwise, on Chromium. */

@@ -15,6 +15,7 @@ Settings (environment or .env file)
 const options = readArguments(HELP, ['--fresh', '--log']);
 ensurePackages();
 await ensureBuilt();
+const { encryptionKey } = await import('./encryption-key.mjs');
 const { chooseShell, ensureDisplay, lastLines, launch } = await import('./shell.mjs');
 const { hostedServicesConfigured, servicesEnv, startLocalServices } = await import(
   './local-services.mjs'
@@ -29,6 +30,7 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
   );
 }
 const env = { ...process.env };
+env.TINDRAL_ENCRYPTION_KEY ||= encryptionKey();
 /** @type {(() => void) | undefined} */
 let stopServices;
 if (!useHosted) {

@@ -108,6 +108,8 @@ export function showMainWindow(): void {
 
 export function focusMainWindow(): void {
   if (mainWindow?.isMinimized()) mainWindow.restore();
+  // On macOS, closing it has only hidden it.
+  if (mainWindow?.isVisible() === false) mainWindow.show();
   mainWindow?.focus();
 }
 

@@ -1,4 +1,5 @@
 import type { SupabaseClient } from '@supabase/supabase-js';
+import { app } from 'electron';
 import { openOutside } from '../shell/open-outside';
 import { CallbackServer } from './callback-server';
 
@@ -9,7 +10,7 @@ const LINK_ADDRESS = 'tindral://auth/callback';
 export type LinkResult = { code: string } | { error: string };
 
 export interface GoogleSignInOptions {
-  /** Whether the result comes back to a local page; on macOS it comes as a link. */
+  /** Whether the result comes back to a local page; to an installed application on macOS, a link. */
   useLocalhostRedirect?: boolean;
   port?: number;
   openExternal?: (url: string) => Promise<void>;
@@ -23,7 +24,9 @@ export class GoogleSignIn {
   private readonly useLocalhostRedirect: boolean;
 
   constructor(private readonly options: GoogleSignInOptions = {}) {
-    this.useLocalhostRedirect = options.useLocalhostRedirect ?? process.platform !== 'darwin';
+    // macOS knows only the links of installed applications.
+    const getsLinks = process.platform === 'darwin' && app.isPackaged;
+    this.useLocalhostRedirect = options.useLocalhostRedirect ?? !getsLinks;
   }
 
   /**

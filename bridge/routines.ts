@@ -70,8 +70,8 @@ export interface RoutineRun {
 }
 
 /**
- * The conversation that a routine's runs are told in: the UUID at the end of the routine's id. It
- * comes into being with the first run.
+ * The conversation that a routine speaks in: the UUID at the end of the routine's id. It comes into
+ * being with the first run.
  */
 export function conversationOf(routineId: string): string {
   return routineId.slice(-36);
@@ -120,9 +120,14 @@ export const cron = {
     'cron:missed-routines',
     sig<(missed: { routines: Routine[] }) => void>(),
   ),
-  /** The user chose a notification about a routine: show this conversation. */
-  onOpenConversation: listener(
-    'cron:open-conversation',
-    sig<(chosen: { conversationId: string }) => void>(),
+  /** A routine is about to speak: where its conversation doesn't exist yet, it begins now. */
+  onConversation: listener(
+    'cron:conversation',
+    sig<(conversation: { id: string; name: string }) => void>(),
+  ),
+  /** The user chose a notification: show what the routine had to say. */
+  onShowConversation: listener(
+    'cron:show-conversation',
+    sig<(conversation: { id: string }) => void>(),
   ),
 };

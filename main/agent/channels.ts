@@ -17,9 +17,16 @@ import { getTindralStateDir } from './state-dir';
 import { classifyMessage } from './turns/chat-router';
 import type { ChatTurns } from './turns/chat-turns';
 import { openConversations } from './turns/conversations';
-import { deliverRoutinePreviews } from './turns/routine-previews';
 import { runRegistry } from './turns/run-registry';
 import { getSkillManifest } from './turns/skill-manifest';
+
+let chatTurns: ChatTurns | undefined;
+
+/** For work that the application gives the agent by itself. */
+export function getChatTurns(): ChatTurns {
+  if (!chatTurns) throw new Error('The agent is not within reach yet');
+  return chatTurns;
+}
 
 /** Puts the agent within the page's reach: its conversations, its events and its connection. */
 export function registerAgentChannels(): void {
@@ -40,7 +47,7 @@ export function registerAgentChannels(): void {
     onUserMessage: (sessionKey, text) => reports.noteQuestion(sessionKey, text),
     onAnswer: (sessionKey, text) => reports.reportAnswer(sessionKey, text),
   });
-  deliverRoutinePreviews(client, safeSend);
+  chatTurns = turns;
   runRegistry.onChange = (runningTaskIds) => safeSend('task:running-state', { runningTaskIds });
   runRegistry.startSweep();
 

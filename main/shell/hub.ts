@@ -4,6 +4,7 @@ import { registerAgentChannels } from '../agent/channels';
 import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
 import { registerBackendChannels } from '../backend/channels';
 import { registerDatasetChannels } from '../datasets/channels';
+import { registerRoutineChannels } from '../routines/channels';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
 import { registerSkillChannels } from '../skills';
@@ -24,6 +25,7 @@ const features = [
   registerFileDialogChannels,
   registerSkillChannels,
   registerDatasetChannels,
+  registerRoutineChannels,
 ];
 
 let handlersInitialized = false;

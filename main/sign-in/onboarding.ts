@@ -4,10 +4,18 @@ import type { OnboardingPayload, OnboardingPrefs, UserProfile } from '../../brid
 import { applyOnboardingPrefsToSoul } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient, type TindralApiClient } from '../backend/api-client';
+import { Subscribers } from '../shell/subscribers';
 import { type AuthService, getAuthService } from './auth-service';
 import { answersOfProfile, mergeIntoProfile, toPrefs } from './onboarding-answers';
 import { loadOwnPrefs, persistLocalPreferences, writePrefs } from './onboarding-prefs';
 import { inTurn, readStoredProfile } from './user-profile';
+
+const answersSaved = new Subscribers<[]>('Answers saved');
+
+/** Calls back each time the setup wizard's answers have been kept on this machine. */
+export function onAnswersSaved(callback: () => void): void {
+  answersSaved.add(callback);
+}
 
 /** Saves the setup wizard's answers: in the user's profile, for the agent and in its persona. */
 export async function saveOnboardingData(payload: OnboardingPayload): Promise<Done> {
@@ -58,6 +66,7 @@ function finishedProfile(
 /** Neither the file nor the persona can fail the wizard. */
 function keepForAgent(payload: OnboardingPayload, userId: string | undefined): void {
   persistLocalPreferences(payload, userId);
+  answersSaved.tell();
   try {
     applyOnboardingPrefsToSoul(getAgentWorkspaceDir(), payload);
     console.log('[UserIPC] SOUL.md updated from onboarding prefs');

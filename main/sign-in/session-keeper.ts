@@ -1,8 +1,8 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
 import { messageOf } from '../../bridge/message-of';
+import { Subscribers } from '../shell/subscribers';
 import { within } from '../shell/time-limit';
 import { createSessionStore, type SessionStore } from './session-store';
-import { Subscribers } from './subscribers';
 import { connect, isRejection, renew, resume, type SessionReply } from './supabase';
 
 const SESSION_EXPIRY_BUFFER = 60;

@@ -4,11 +4,19 @@ import type { Outcome } from '../../bridge/results';
 import { clearSkillsSnapshot } from '../agent/gateway/gateway-config';
 import { getTindralStateDir } from '../agent/state-dir';
 import { handle } from '../shell/channels';
+import { Subscribers } from '../shell/subscribers';
 import { generateSkill } from './draft';
 import { exportSkills, importSkills } from './exchange';
 import { createSkill, deleteSkill, updateSkill } from './skill-changes';
 import { getSkill, getUserSkillsDir, listSkills, userSkillDir } from './skill-folders';
 import { getSkillVersions, restoreSkillVersion } from './skill-versions';
+
+const deleted = new Subscribers<[skillId: string]>('Skill deleted');
+
+/** Calls back with the id of each skill that the user has deleted. */
+export function onSkillDeleted(callback: (skillId: string) => void): void {
+  deleted.add(callback);
+}
 
 export function registerSkillChannels(): void {
   try {
@@ -22,7 +30,12 @@ export function registerSkillChannels(): void {
     answer('create', () => ({ data: change(() => createSkill(payload)) })),
   );
   handle('skills:update', (payload) => answer('update', () => change(() => updateSkill(payload))));
-  handle('skills:delete', (id) => answer('delete', () => change(() => deleteSkill(id))));
+  handle('skills:delete', (id) =>
+    answer('delete', () => {
+      change(() => deleteSkill(id));
+      deleted.tell(id);
+    }),
+  );
   handle('skills:run', (id) =>
     answer('run', () => {
       const skill = getSkill(id);

@@ -1,3 +1,3 @@
 /** The skills there are, for whoever else in the main process works with them. */
-export { registerSkillChannels } from './channels';
+export { onSkillDeleted, registerSkillChannels } from './channels';
 export { getSkill, listSkills } from './skill-folders';

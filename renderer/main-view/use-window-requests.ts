@@ -1,9 +1,19 @@
 import { useEffect } from 'react';
 import { useUI } from '../app/ui-state';
+import { useChat } from '../chat';
 
-/** What other screens ask of the main view, as events on the window. */
+/** What is asked of the main view from elsewhere: by other screens, or by a notification. */
 export function useWindowRequests(): void {
   const ui = useUI();
+  const { conversations } = useChat();
+  useEffect(
+    () =>
+      window.api.cron.onShowConversation(({ id }) => {
+        conversations.switchTask(id);
+        ui.setActiveSidebarItem('chat');
+      }),
+    [ui, conversations],
+  );
   useEffect(() => {
     const openMeeting = (event: Event) => {
       const { meetingId } = detailOf(event);

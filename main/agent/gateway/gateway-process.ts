@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { app, type BrowserWindow } from 'electron';
 import { getTindralApiUrl } from '../../backend/environment';
 import { isQuitting } from '../../shell/quitting';
+import { Subscribers } from '../../shell/subscribers';
 import type { AuthProxyHandle } from '../model-proxy/local-proxy';
 import { getSkillsDir, getTindralStateDir } from '../state-dir';
 import { killProcessOnPort } from './free-port';
@@ -32,13 +33,14 @@ let isAskedFor = false;
 let hasStartedBefore = false;
 
 /** What else in the application follows the gateway's comings and goings. */
-let follower = { onReady() {}, onEnd() {} };
+const ready = new Subscribers<[]>('Gateway ready');
+const ended = new Subscribers<[]>('Gateway ended');
 
 const host = new GatewayHost({
   spawn: launch,
   onOutput: forwardGatewayOutput,
-  onReady: () => follower.onReady(),
-  onEnd: () => follower.onEnd(),
+  onReady: () => ready.tell(),
+  onEnd: () => ended.tell(),
   port: GATEWAY_PORT,
 });
 
@@ -67,8 +69,9 @@ export async function stopGateway(): Promise<void> {
 }
 
 /** Hears each time a gateway is ready and each time it has ended, be it stopped or crashed. */
-export function followGateway(listener: typeof follower): void {
-  follower = listener;
+export function followGateway({ onReady, onEnd }: { onReady?(): void; onEnd?(): void }): void {
+  if (onReady) ready.add(onReady);
+  if (onEnd) ended.add(onEnd);
 }
 
 export const isGatewayReady = (): boolean => host.isReady;

@@ -92,6 +92,19 @@ export class ChatTurns {
     return this.deliver(text, sessionKey, (sending) => this.run(text, sending));
   }
 
+  /**
+   * Has the agent work in a conversation without a message of the user's. Whoever asks names the run
+   * and so can follow it from its beginning.
+   */
+  async ask(sessionKey: string, prompt: string, runId: string): Promise<Done> {
+    let isStopped = false;
+    const result = await this.deliver(prompt, sessionKey, async (sending) => {
+      await this.run(prompt, sending, [], runId);
+      isStopped = sending.stopped.aborted;
+    });
+    return isStopped ? failure('Stopped.') : result;
+  }
+
   private async deliver(
     text: string,
     sessionKey: string,
@@ -140,12 +153,16 @@ export class ChatTurns {
   }
 
   /** Starts a run. It is bound first, since its events may come before the gateway's answer. */
-  private async run(text: string, sending: Sending, attachments?: WireAttachment[]) {
+  private async run(
+    text: string,
+    sending: Sending,
+    attachments?: WireAttachment[],
+    runId = this.deps.client.generateRunId(),
+  ) {
     const { client, registry, prepareGateway } = this.deps;
     const { sessionKey, stopped } = sending;
     await prepareGateway(sessionKey, stopped);
     if (stopped.aborted) return;
-    const runId = client.generateRunId();
     registry.bind(runId, sessionKey);
     try {
       await client.sendMessage(text, sessionKey, attachments, runId);

@@ -12,6 +12,7 @@ const api = new Proxy(
       onMessage = listener;
       return () => {};
     },
+    cron: { onConversation: member },
     isGatewayReady: async () => true,
     connect: async () => ({ success: true }),
     user: { getProfile: async () => ({ success: false, error: 'None here' }) },

@@ -65,6 +65,7 @@ export class Chat {
     if (!this.conversations.activeTaskId.value) this.conversations.createTask();
     const save = () => this.transcripts.saveAll();
     const ends = [
+      api.cron.onConversation(({ id, name }) => this.conversations.ensureTask(id, name)),
       api.onMessage(this.agentEvents.onMessage),
       api.onToolCall(this.agentEvents.onToolCall),
       api.onTaskRunningState(({ runningTaskIds }) => this.activity.setRunning(runningTaskIds)),

@@ -26,14 +26,26 @@ export class Conversations {
   /** Opens a fresh conversation: the last one, if nobody has said anything in it yet. */
   createTask(): ConversationTask {
     const last = this.tasks.value.at(-1);
-    if (last?.messageCount === 0 && this.transcripts.of(last.id).value.length === 0) {
+    const isFresh = last?.messageCount === 0 && last.name === DEFAULT_TASK_NAME;
+    if (isFresh && this.transcripts.of(last.id).value.length === 0) {
       this.activeTaskId.set(last.id);
       return last;
     }
+    const task = this.addTask(crypto.randomUUID(), DEFAULT_TASK_NAME);
+    this.activeTaskId.set(task.id);
+    return task;
+  }
+
+  /** Makes sure of a conversation that the agent begins by itself; it opens nothing. */
+  ensureTask(id: string, name: string): void {
+    if (!this.find(id)) this.addTask(id, name);
+  }
+
+  private addTask(id: string, name: string): ConversationTask {
     const now = this.now();
     const task: ConversationTask = {
-      id: crypto.randomUUID(),
-      name: DEFAULT_TASK_NAME,
+      id,
+      name,
       status: 'active',
       createdAt: now,
       updatedAt: now,
@@ -41,7 +53,6 @@ export class Conversations {
       hasUnread: false,
     };
     this.setTasks([...this.tasks.value, task]);
-    this.activeTaskId.set(task.id);
     return task;
   }
 

@@ -127,6 +127,7 @@ export class FakeMain {
       auth: { logout: async () => ({ success: true }) },
       byok: { getConfig: async () => ({ enabled: false }) },
       user: { getProfile: () => answers.getProfile() },
+      cron: { onConversation: on('cron:conversation') },
       onMessage: on('agent:message'),
       onToolCall: on('agent:tool-call'),
       onStatusChange: on('agent:status'),

@@ -1,0 +1,162 @@
+import type { CronStatus, NewRoutine, Routine, RoutineUpdates } from '../../bridge/routines';
+import type { Skill } from '../../bridge/skills';
+import type { SafeSend } from '../shell/channels';
+import type { GatewayJobs } from './gateway-jobs';
+import { newRoutine, type RoutineStore, routineChanges } from './routine-store';
+import { wasMissedToday } from './schedule';
+import { readSentence } from './sentence';
+
+export interface CronServiceDeps {
+  store: RoutineStore;
+  jobs: GatewayJobs;
+  send: SafeSend;
+  listSkills(): Skill[];
+  /** The skills that the user chose while setting up. */
+  getSelectedSkills(): Promise<string[]>;
+}
+
+/** The user's routines: makes, changes and removes them, and keeps the gateway's jobs in step. */
+export class CronService {
+  private isRunning = false;
+  /** Once there is a file, the user's own choice counts, even that of no routine. */
+  private skillsInitialized: boolean;
+
+  constructor(private readonly deps: CronServiceDeps) {
+    this.skillsInitialized = deps.store.file === 'read';
+  }
+
+  getStatus(): CronStatus {
+    const routines = this.deps.store.list();
+    const [next] = routines
+      .flatMap(({ name, nextRun }) => (nextRun ? [{ name, time: nextRun }] : []))
+      .sort((a, b) => a.time.getTime() - b.time.getTime());
+    return {
+      running: this.isRunning,
+      routineCount: routines.length,
+      enabledCount: routines.filter(({ enabled }) => enabled).length,
+      nextRoutine: next ?? null,
+    };
+  }
+
+  /** To be called whenever the gateway is within reach. */
+  async start(): Promise<void> {
+    const { store, jobs, send } = this.deps;
+    if (this.isRunning) return jobs.syncAllToGateway();
+    this.isRunning = true;
+    console.log('[Cron] Starting cron service...');
+    const missed = store.list().filter((routine) => wasMissedToday(routine));
+    if (missed.length > 0) {
+      console.log('[IPC] Missed routines detected:', missed.map(({ name }) => name).join(', '));
+      send('cron:missed-routines', { routines: missed });
+    }
+    send('cron:started');
+    if (!this.skillsInitialized) await this.initFromOnboarding();
+    await jobs.syncAllToGateway();
+  }
+
+  /** The gateway keeps its jobs, and goes on running them. */
+  stop(): void {
+    if (!this.isRunning) return;
+    this.isRunning = false;
+    console.log('[Cron] Stopped cron service');
+    this.deps.send('cron:stopped');
+  }
+
+  /** Makes a routine of each skill with a schedule that the user chose while setting up. */
+  async initFromOnboarding(): Promise<void> {
+    const { listSkills, getSelectedSkills } = this.deps;
+    this.skillsInitialized = true;
+    try {
+      const selected = await getSelectedSkills();
+      if (selected.length === 0) return;
+      for (const skill of listSkills())
+        if (selected.includes(skill.id)) this.createRoutineFromSkill(skill);
+    } catch (error) {
+      console.error('[Cron] The chosen skills got no routines:', error);
+    }
+  }
+
+  /** The skill's routine, new or existing; nothing for a skill without a schedule. */
+  createRoutineFromSkill({ id, name, description, prompt, schedule }: Skill): Routine | undefined {
+    if (!schedule) return undefined;
+    const existing = this.routinesOf(id)[0];
+    if (existing) {
+      void this.deps.jobs.syncRoutineToGateway(existing.id);
+      return existing;
+    }
+    const { enabledByDefault: enabled, ...when } = schedule;
+    const fields = { name, description, prompt, schedule: when, enabled, skillId: id };
+    return this.add(`skill-${id}`, fields, true);
+  }
+
+  removeRoutineForSkill(skillId: string): boolean {
+    const routines = this.routinesOf(skillId);
+    for (const routine of routines) this.remove(routine);
+    return routines.length > 0;
+  }
+
+  createRoutine(config: NewRoutine): Routine {
+    return this.add('custom', config, false);
+  }
+
+  /** Nothing when the sentence names no time that there is. */
+  createFromNaturalLanguage(sentence: string): Routine | undefined {
+    const config = readSentence(sentence);
+    if (config && newRoutine.safeParse(config).success) return this.createRoutine(config);
+    console.warn('[Cron] Could not parse schedule from:', sentence);
+    return undefined;
+  }
+
+  setEnabled(id: string, enabled: boolean): Routine | undefined {
+    return this.updateRoutine(id, { enabled });
+  }
+
+  updateRoutine(id: string, updates: RoutineUpdates): Routine | undefined {
+    const { store, jobs, send } = this.deps;
+    const routine = store.get(id);
+    if (!routine) return undefined;
+    const { enabled = routine.enabled } = updates;
+    const schedule = { ...routine.schedule, ...updates.schedule };
+    const isFixed = routine.isBuiltIn && routine.skillId !== undefined;
+    const changes = routineChanges.parse(isFixed ? { enabled } : { ...updates, enabled, schedule });
+    const updated = store.change(id, changes);
+    void jobs.syncRoutineToGateway(id);
+    if (updated) send('cron:routine-updated', updated);
+    return updated;
+  }
+
+  /** Fails for a routine that belongs to a skill: it goes when the skill is unsaved. */
+  deleteRoutine(id: string): void {
+    const routine = this.deps.store.get(id);
+    if (!routine) throw new Error('Routine not found');
+    if (routine.skillId)
+      throw new Error('Cannot delete a skill-derived routine directly. Unsave the skill instead.');
+    this.remove(routine);
+  }
+
+  private routinesOf(skillId: string): Routine[] {
+    return this.deps.store.list().filter((routine) => routine.skillId === skillId);
+  }
+
+  private add(kind: string, config: NewRoutine, isBuiltIn: boolean): Routine {
+    const { store, jobs, send } = this.deps;
+    const routine = store.add({
+      id: `${kind}-${crypto.randomUUID()}`,
+      ...newRoutine.parse(config),
+      lastRun: null,
+      createdAt: new Date(),
+      isBuiltIn,
+      runCount: 0,
+    });
+    if (this.isRunning) void jobs.syncRoutineToGateway(routine.id);
+    send('cron:routine-created', routine);
+    return routine;
+  }
+
+  private remove(routine: Routine): void {
+    const { store, jobs, send } = this.deps;
+    store.delete(routine.id);
+    void jobs.removeRoutineFromGateway(routine);
+    send('cron:routine-deleted', { id: routine.id });
+  }
+}

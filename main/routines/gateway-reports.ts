@@ -1,0 +1,71 @@
+import type { AgentMessageEvent } from '../../bridge/agent';
+import type { Routine } from '../../bridge/routines';
+import type { CronFiredEvent, HeartbeatSkippedEvent } from '../agent/gateway/gateway-frames';
+import { traceLog } from '../shell/debug-log';
+import { JOB_PREFIX } from './gateway-jobs';
+import { findByTag } from './prompt';
+import type { Output } from './routine-output';
+import type { RoutineRuns } from './routine-runs';
+import type { RoutineStore } from './routine-store';
+
+interface Listener {
+  store: RoutineStore;
+  runs: RoutineRuns;
+  deliver(output: Output): void;
+}
+
+/**
+ * Hears from the gateway how the routines' runs go. It tells a run's beginning, then its words as of
+ * any run, and once more what nobody was there to read; any of these may be missing.
+ */
+export function followRuns(client: NodeJS.EventEmitter, { store, runs, deliver }: Listener): void {
+  client.on('cron-fired', (event: CronFiredEvent) => {
+    const { jobId, jobName, runId, text = '' } = event;
+    traceLog(`[IPC] Cron fired: jobId=${jobId} jobName=${jobName} runId=${runId}`);
+    const routine = findRoutine(store.list(), event, text);
+    if (routine) runs.start(routine, runId);
+  });
+
+  client.on('message', ({ type, runId = '', content, data }: AgentMessageEvent) => {
+    if (type === 'progress') return;
+    const isStopped = (data as { aborted?: unknown } | undefined)?.aborted === true;
+    finish(runId, content, type === 'error' || isStopped);
+  });
+
+  client.on('heartbeat-skipped', (event: HeartbeatSkippedEvent) => {
+    const { preview, reason, jobId, jobName, ts = Date.now() } = event;
+    traceLog(
+      `[IPC] Heartbeat skipped: reason=${reason} jobId=${jobId} jobName=${jobName} preview=${preview.slice(0, 80)}`,
+    );
+    const routine = findRoutine(store.list(), event, preview);
+    if (routine) {
+      const runId = event.runId ?? runs.latestRunOf(routine);
+      runs.start(routine, runId);
+      finish(runId, preview);
+    } else if (!jobName?.startsWith(JOB_PREFIX)) {
+      deliver({ routine, jobName, text: preview, runId: `heartbeat-${ts}` });
+    }
+  });
+
+  function finish(runId: string, text: string, isError = false): void {
+    const result = runs.end(runId, isError ? text : undefined);
+    const routine = result && store.get(result.routineId);
+    // A run by hand is a run of the routine's conversation, and is told there as it goes.
+    if (routine && !runs.isByHand(runId))
+      deliver({ routine, runId: `heartbeat-${runId}`, text, isError });
+  }
+}
+
+/** The routine that a report is about: by its job, by the tag in a text, else by its name. */
+function findRoutine(
+  routines: Routine[],
+  { jobId, jobName = '' }: { jobId?: string; jobName?: string },
+  text: string,
+): Routine | undefined {
+  const name = jobName.replace(/^Tindral Routine:\s*/, '');
+  return (
+    routines.find(({ gatewayJobId }) => jobId && gatewayJobId === jobId) ??
+    findByTag(text, routines) ??
+    routines.find((routine) => routine.name === name)
+  );
+}

@@ -1,0 +1,67 @@
+import { Notification } from 'electron';
+import { conversationOf, type Routine } from '../../bridge/routines';
+import { AgentText } from '../agent/turns/agent-text';
+import type { SafeSend } from '../shell/channels';
+import { focusMainWindow, showMainWindow } from '../shell/window';
+import { withoutTags } from './prompt';
+
+const MAX_NOTICE_LENGTH = 150;
+
+/** Where jobs speak that the gateway has from elsewhere, such as the agent's own reminders. */
+const OTHER_CHECK_INS = {
+  id: '7d1f6a3e-52c8-4b0e-9a64-c1d20e8f5b97',
+  name: 'Scheduled check-ins',
+};
+
+export function conversationFor(routine: Routine | undefined) {
+  return routine ? { id: conversationOf(routine.id), name: routine.name } : OTHER_CHECK_INS;
+}
+
+export interface Output {
+  routine: Routine | undefined;
+  runId: string;
+  /** What the agent said, or why it could not. */
+  text: string;
+  isError?: boolean;
+  jobName?: string;
+}
+
+/** Brings the user what a routine had to say: nobody asked just now, so the system tells them. */
+export function deliverOutput(
+  { routine, runId, text, isError = false, jobName }: Output,
+  send: SafeSend,
+  notify = showNotification,
+): void {
+  const conversation = conversationFor(routine);
+  const { id: sessionKey } = conversation;
+  const content = new AgentText(sessionKey).read(withoutTags(text), true).text.trim();
+  if (!content) return;
+  send('cron:conversation', conversation);
+  const type = isError ? 'error' : 'result';
+  send('agent:message', { type, content, runId, sessionKey, isProactive: true });
+  notify(
+    routine?.name || jobName || 'Scheduled Check-in',
+    isError ? 'This could not be finished. Open it to see why.' : shorten(content),
+    () => send('cron:show-conversation', { id: sessionKey }),
+  );
+}
+
+function shorten(text: string): string {
+  return text.length > MAX_NOTICE_LENGTH ? `${text.slice(0, MAX_NOTICE_LENGTH - 3)}...` : text;
+}
+
+/** Those still to be seen: one that nobody holds is swept away, and its click with it. */
+const shown = new Set<Notification>();
+
+function showNotification(title: string, body: string, onClick: () => void): void {
+  if (!Notification.isSupported()) return;
+  const notification = new Notification({ title, body, silent: false });
+  shown.add(notification);
+  notification.on('close', () => shown.delete(notification));
+  notification.on('click', () => {
+    showMainWindow();
+    focusMainWindow();
+    onClick();
+  });
+  notification.show();
+}

@@ -1,0 +1,257 @@
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { conversationOf } from '../../bridge/routines';
+import type { Skill } from '../../bridge/skills';
+import { FakeGateway } from '../../standins/gateway/fake-gateway';
+import { GatewayClient } from '../agent/gateway/gateway-client';
+import { CronService } from './cron-service';
+import { GatewayJobs } from './gateway-jobs';
+import { followRuns } from './gateway-reports';
+import { deliverOutput } from './routine-output';
+import { RoutineRuns } from './routine-runs';
+import { RoutineStore } from './routine-store';
+
+const briefing = {
+  id: 'briefing',
+  name: 'Morning Briefing',
+  description: 'What today brings',
+  prompt: 'Sum up my accounts.',
+  schedule: { type: 'daily', time: '08:00' },
+} as Skill;
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'routines-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+interface Job {
+  id: string;
+  name: string;
+  enabled: boolean;
+  payload: { text: string };
+}
+
+/** A gateway that keeps its jobs while the application comes and goes. */
+async function startGateway() {
+  const jobs = new Map<string, Job>();
+  let lastId = 0;
+  const gateway = await FakeGateway.start({
+    'cron.list': () => ({ jobs: [...jobs.values()] }),
+    'cron.add': (job) => {
+      const id = `job-${++lastId}`;
+      jobs.set(id, { ...(job as unknown as Job), id });
+      return { id };
+    },
+    'cron.update': ({ id, patch }) => {
+      jobs.set(id as string, { ...(jobs.get(id as string) as Job), ...(patch as object) });
+      return {};
+    },
+    'cron.remove': ({ id }) => {
+      jobs.delete(id as string);
+      return {};
+    },
+  });
+  onTestFinished(() => gateway.close());
+  return { gateway, jobs, names: () => [...jobs.values()].map(({ name }) => name) };
+}
+
+/** One start of the application, as far as routines go. */
+async function launch(gateway: FakeGateway, selected: string[] = []) {
+  const client = new GatewayClient(gateway.url, () => folder);
+  const store = new RoutineStore(join(folder, 'cron-routines.json'));
+  const send = vi.fn();
+  const notify = vi.fn();
+  const askAgent = vi.fn(async () => ({ success: true }) as const);
+  const jobs = new GatewayJobs(client, store);
+  const runs = new RoutineRuns({
+    store,
+    jobs,
+    send,
+    askAgent,
+    isConnected: () => client.isConnected(),
+    newRunId: () => client.generateRunId(),
+  });
+  const service = new CronService({
+    store,
+    jobs,
+    send,
+    listSkills: () => [briefing],
+    getSelectedSkills: async () => selected,
+  });
+  followRuns(client, { store, runs, deliver: (output) => deliverOutput(output, send, notify) });
+  const sent = (channel: string) =>
+    send.mock.calls.filter(([name]) => name === channel).map(([, payload]) => payload);
+  const connect = async () => {
+    await client.connect();
+    await service.start();
+  };
+  onTestFinished(() => client.disconnect());
+  return { client, store, jobs, runs, service, notify, askAgent, sent, connect };
+}
+
+test('what the user chose while setting up runs; what they removed never does again', async () => {
+  const { gateway, jobs, names } = await startGateway();
+  const first = await launch(gateway, ['briefing']);
+  await Promise.all([first.connect(), first.service.initFromOnboarding()]);
+  await first.jobs.syncAllToGateway();
+  expect(names()).toEqual(['Tindral Routine: Morning Briefing']);
+
+  first.client.disconnect();
+  first.service.removeRoutineForSkill('briefing');
+  expect(jobs.size).toBe(1);
+  await first.connect();
+  expect(jobs.size).toBe(0);
+  const second = await launch(gateway, ['briefing']);
+  await second.connect();
+  expect([second.store.list(), jobs.size]).toEqual([[], 0]);
+});
+
+test('a routine deleted while its job is being made leaves none', async () => {
+  const { gateway, jobs } = await startGateway();
+  const { connect, service, jobs: sync } = await launch(gateway);
+  await connect();
+  const { id } = service.createRoutine({ name: 'A', prompt: 'x', schedule: { type: 'daily' } });
+  await vi.waitFor(() => expect(gateway.sent('cron.list').length).toBeGreaterThan(1));
+  service.deleteRoutine(id);
+  await sync.syncAllToGateway();
+  expect(jobs.size).toBe(0);
+});
+
+test('routines of one name keep a job each, and find them again when their ids are lost', async () => {
+  const { gateway, jobs } = await startGateway();
+  const { connect, service, store, jobs: sync } = await launch(gateway);
+  const schedule = { type: 'daily' } as const;
+  const twins = ['x', 'y'].map((prompt) =>
+    service.createRoutine({ name: 'Twin', prompt, schedule }),
+  );
+  await connect();
+  const jobIds = () => twins.map(({ id }) => store.get(id)?.gatewayJobId);
+  expect(new Set(jobIds()).size).toBe(2);
+  for (const { id } of twins) store.change(id, { gatewayJobId: 'lost' });
+  await sync.syncAllToGateway();
+  expect(jobIds()).toEqual([...jobs.keys()]);
+});
+
+test('a run by the clock is told once, counted once, and the next one needs no introduction', async () => {
+  const { gateway, jobs } = await startGateway();
+  const { connect, service, store, runs, sent, notify, jobs: sync } = await launch(gateway);
+  await connect();
+  const routine = service.createRoutineFromSkill(briefing)!;
+  await sync.syncAllToGateway();
+  const [job] = jobs.values();
+  expect(job?.payload.text).toContain('FIRST TIME');
+
+  const run = { runId: 'cron-1', sessionKey: 'main' };
+  const report = { jobId: job?.id, jobName: job?.name, runId: 'cron-1' };
+  gateway.say('cron.fired', { ...report, payload: job?.payload });
+  gateway.say('agent', { ...run, stream: 'assistant', data: { text: 'Three new leads' } });
+  gateway.say('agent', { ...run, stream: 'lifecycle', data: { phase: 'end' } });
+  const preview = `[SCHEDULED:${routine.id}] Three new leads`;
+  gateway.say('heartbeat', { status: 'skipped', ...report, preview });
+  gateway.say('heartbeat', { status: 'skipped', preview });
+  await vi.waitFor(() => expect(notify).toHaveBeenCalled());
+  await sync.syncAllToGateway();
+
+  const sessionKey = conversationOf(routine.id);
+  expect(sent('cron:conversation')).toEqual([{ id: sessionKey, name: 'Morning Briefing' }]);
+  expect(sent('agent:message')).toEqual([
+    expect.objectContaining({ content: 'Three new leads', sessionKey, isProactive: true }),
+  ]);
+  expect(notify).toHaveBeenCalledExactlyOnceWith(
+    'Morning Briefing',
+    'Three new leads',
+    expect.any(Function),
+  );
+  expect(runs.getRunHistory()).toEqual([expect.objectContaining({ success: true })]);
+  expect(store.get(routine.id)?.runCount).toBe(1);
+  expect(jobs.get(job?.id ?? '')?.payload.text).toBe(
+    `[SCHEDULED:${routine.id}]\n\nSum up my accounts.`,
+  );
+});
+
+test('output alone is enough to know of a run; a failed one is told as failed', async () => {
+  const { gateway } = await startGateway();
+  const { connect, service, runs, sent, notify } = await launch(gateway);
+  await connect();
+  const routine = service.createRoutineFromSkill(briefing)!;
+  const jobName = 'Tindral Routine: Morning Briefing';
+  gateway.say('heartbeat', { status: 'skipped', preview: 'Good morning', jobName });
+  gateway.say('cron.fired', { jobName, runId: 'cron-2' });
+  const data = { phase: 'error', error: 'All models failed' };
+  gateway.say('agent', { runId: 'cron-2', sessionKey: 'main', stream: 'lifecycle', data });
+  gateway.say('heartbeat', { status: 'skipped', preview: 'Of a reminder', jobName: 'Call Ada' });
+  await vi.waitFor(() => expect(notify).toHaveBeenCalledTimes(3));
+
+  expect(runs.getRunHistory()).toEqual([
+    expect.objectContaining({ success: false, error: 'All models failed' }),
+    expect.objectContaining({ success: true, routineId: routine.id }),
+  ]);
+  expect(sent('agent:message').map(({ type, content }) => `${type}: ${content}`)).toEqual([
+    'result: Good morning',
+    'error: All models failed',
+    'result: Of a reminder',
+  ]);
+});
+
+test('a run by hand ends when the agent has ended, or at once when there is none', async () => {
+  const { gateway } = await startGateway();
+  const { connect, client, service, runs, store, askAgent, sent } = await launch(gateway);
+  const { id } = service.createRoutineFromSkill(briefing)!;
+  expect(await runs.runRoutine(id)).toMatchObject({
+    success: false,
+    error: 'Gateway not connected',
+  });
+  expect(store.get(id)?.runCount).toBe(0);
+
+  await connect();
+  expect(await runs.runRoutine(id)).toMatchObject({ success: true });
+  const [conversation, prompt, runId] = askAgent.mock.lastCall as unknown as string[];
+  expect([conversation, store.get(id)?.runCount]).toEqual([conversationOf(id), 1]);
+  expect(prompt).toMatch(/^\[MANUAL_RUN:skill-briefing-.*FIRST TIME/s);
+  expect(runs.getRunHistory()).toHaveLength(1);
+  client.emit('message', { type: 'result', content: 'Done', runId });
+  expect(runs.getRunHistory()[0]).toMatchObject({ success: true });
+  expect(sent('agent:message')).toEqual([]);
+  await expect(runs.runRoutine('gone')).rejects.toThrow('Routine not found: gone');
+});
+
+test('the file keeps what can be read, and what cannot is put aside before it is replaced', () => {
+  const path = join(folder, 'cron-routines.json');
+  const good = { id: 'a', name: 'A', prompt: 'x', schedule: { type: 'daily', time: '8:00' } };
+  const odd = { ...good, id: 'b', schedule: { type: 'monthly' } };
+  const text = JSON.stringify({ v: 1, routines: [good, odd, null] });
+  writeFileSync(path, text);
+  const store = new RoutineStore(path);
+  expect(store.list()).toEqual([
+    expect.objectContaining({ ...good, enabled: true, runCount: 0, isBuiltIn: false }),
+  ]);
+  store.change('a', { lastRun: new Date(0) });
+  const [aside] = readdirSync(folder).filter((name) => name.includes('damaged'));
+  expect(readFileSync(join(folder, aside ?? ''), 'utf8')).toBe(text);
+  expect(new RoutineStore(path).get('a')?.lastRun).toEqual(new Date(0));
+});
+
+test('changes that make no routine are refused, and a skill decides over its own', async () => {
+  const { gateway } = await startGateway();
+  const { service, store } = await launch(gateway);
+  const schedule = { type: 'daily', time: '08:00' } as const;
+  expect(() => service.createRoutine({ name: '', prompt: 'x', schedule })).toThrow('needs a name');
+  expect(service.createFromNaturalLanguage('every day at 25 look')).toBeUndefined();
+  expect(existsSync(join(folder, 'cron-routines.json'))).toBe(false);
+
+  const { id } = service.createRoutine({ name: 'A', prompt: 'x', description: 'd', schedule });
+  const updates = { schedule: { time: '09:30' }, id: 'other', runCount: 7 };
+  expect(service.updateRoutine(id, updates)).toMatchObject({
+    id,
+    description: 'd',
+    runCount: 0,
+    schedule: { type: 'daily', time: '09:30' },
+  });
+  const own = service.createRoutineFromSkill(briefing)!;
+  service.updateRoutine(own.id, { name: 'Mine', enabled: false });
+  expect(store.get(own.id)).toMatchObject({ name: briefing.name, enabled: false, nextRun: null });
+  expect(() => service.deleteRoutine(own.id)).toThrow('Unsave the skill');
+});

@@ -21,6 +21,25 @@ export interface NetworkImportResult {
   skipped_count: number;
 }
 
+/** One fact about an account, as the backend records it. */
+export interface AccountEvent {
+  event_type: string;
+  /** Where it happened, such as "linkedin" or "manual". */
+  source_system: string;
+  /** The writer's own key of this fact: a batch that is sent again carries the same keys. */
+  source_record_id: string;
+  occurred_at?: string;
+  payload: Record<string, unknown>;
+  /** The account, when the writer knows it; else the backend finds it by the identifiers. */
+  entity_id?: string;
+  identifiers: EventIdentifier[];
+}
+
+export interface EventIdentifier {
+  type: string;
+  value: string;
+}
+
 /** How many contacts were taken, and why none was. */
 export interface SavedContacts {
   saved: number;

@@ -1,5 +1,6 @@
 import { type BridgeRequests, bridge } from '../../bridge';
 import type { Table } from '../../bridge/define';
+import { registerAccountChannels } from '../accounts/channels';
 import { registerAgentChannels } from '../agent/channels';
 import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
 import { registerBackendChannels } from '../backend/channels';
@@ -16,6 +17,7 @@ import { maximizeMainWindow, restoreSidebar } from './window';
 /** Every feature's channels, in the order they are registered. A new feature adds its line here. */
 const features = [
   registerAgentChannels,
+  registerAccountChannels,
   registerOwnKeyChannels,
   registerSignInChannels,
   registerBackendChannels,

@@ -96,6 +96,11 @@ export class SessionKeeper {
     return this.session?.access_token ?? null;
   }
 
+  /** Whose session it is, without waiting or asking anyone. */
+  getUserId(): string | null {
+    return this.session?.user.id ?? null;
+  }
+
   /**
    * A token that is fresh by the local clock. Callers that come while one is being fetched share
    * it; `force` renews a token that looks fresh but was rejected.

@@ -1,0 +1,126 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { AccountSync } from './account-sync';
+
+interface Body {
+  contacts?: { display_name: string }[];
+  events?: { source_record_id: string }[];
+}
+
+let folder: string;
+let logPath: string;
+let userId: string | null;
+let apiUrl: string;
+/** What the backend got, and from whom. */
+let requests: { names: string[]; token: string }[];
+let answer: (names: string[]) => number;
+
+const server = createServer(async (request, response) => {
+  let text = '';
+  for await (const chunk of request) text += chunk;
+  const { contacts = [], events = [] } = JSON.parse(text) as Body;
+  const names = [
+    ...contacts.map(({ display_name }) => display_name),
+    ...events.map(({ source_record_id }) => source_record_id),
+  ];
+  requests.push({ names, token: request.headers.authorization ?? '' });
+  response.writeHead(answer(names)).end('{}');
+});
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'sync-'));
+  logPath = join(folder, 'entity-sync-log.jsonl');
+  userId = 'ann';
+  requests = [];
+  answer = () => 200;
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  apiUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterEach(async () => {
+  await new Promise((resolve) => server.close(resolve).closeAllConnections());
+  rmSync(folder, { recursive: true });
+});
+
+/** As after a start of the application. */
+const newSync = () =>
+  new AccountSync({
+    logPath,
+    apiUrl,
+    getUserId: () => userId,
+    getSignIn: async () => (userId ? { userId, token: `token of ${userId}` } : null),
+  });
+
+const people = (count: number, name = 'P') =>
+  Array.from({ length: count }, (_, index) => ({ name: `${name}${index}` }));
+const sizes = () => requests.splice(0).map(({ names }) => names.length);
+
+test('what one batch meets holds no other up, and waits over a restart', async () => {
+  answer = (names) => (names.includes('P100') ? 500 : 200);
+  expect(await newSync().saveContacts(people(250))).toEqual({ saved: 250 });
+  expect(sizes()).toEqual([100, 100, 50]);
+  answer = () => 200;
+  const sync = newSync();
+  await sync.flush();
+  expect(sizes()).toEqual([100]);
+  await sync.flush();
+  expect(sizes()).toEqual([]);
+  expect(readFileSync(logPath, 'utf8')).toBe('');
+});
+
+test('only the contact that the backend refuses is dropped', async () => {
+  answer = (names) => (names.includes('P1') ? 422 : 200);
+  const sync = newSync();
+  await sync.saveContacts(people(3));
+  expect(requests.map(({ names }) => names.join())).toEqual(['P0,P1,P2', 'P0', 'P1', 'P2']);
+  await sync.flush();
+  expect(requests).toHaveLength(4);
+});
+
+test('each user gets only what is theirs; a call counts once it has an outcome', async () => {
+  const sync = newSync();
+  const call = { runId: 'run', tool: 'exec', timestamp: 0 };
+  sync.handleToolCall({ ...call, input: { command: 'leads-query generate' } });
+  // Here the outcome comes without the command.
+  sync.handleToolCall({ ...call, output: { table_id: 'anns-table' } });
+  userId = 'bob';
+  await sync.saveContacts({ name: 'Bobs friend' });
+  userId = 'ann';
+  await newSync().flush();
+  expect(requests).toEqual([
+    { names: ['Bobs friend'], token: 'Bearer token of bob' },
+    { names: ['anns-table'], token: 'Bearer token of ann' },
+  ]);
+});
+
+test('a damaged log keeps its good lines, one that can’t be written is told as such', async () => {
+  userId = null;
+  await newSync().saveContacts(people(1));
+  writeFileSync(logPath, `${readFileSync(logPath, 'utf8')}{"type":"conta`);
+  await newSync().saveContacts(people(1, 'Q'));
+  userId = 'ann';
+  await newSync().flush();
+  expect(requests.map(({ names }) => names)).toEqual([['P0', 'Q0']]);
+
+  rmSync(logPath);
+  writeFileSync(join(folder, 'file'), '');
+  logPath = join(folder, 'file', 'log');
+  expect(await newSync().saveContacts(people(1))).toEqual({
+    saved: 0,
+    reason: expect.stringMatching(/ENOTDIR|EEXIST/),
+  });
+});
+
+test('after a long time without a user the newest contacts are kept', async () => {
+  userId = null;
+  const sync = newSync();
+  await sync.saveContacts(people(5000));
+  await sync.saveContacts({ name: 'Newest' });
+  userId = 'ann';
+  await sync.flush();
+  const names = requests.flatMap((request) => request.names);
+  expect([names.length, names[0], names.at(-1)]).toEqual([4001, 'P1000', 'Newest']);
+});

@@ -65,6 +65,18 @@ test('the briefing tells who was in touch and who waits', async () => {
   expect(names(result.news)).not.toContain('Marcus Oyelaran');
 });
 
+test('LinkedIn messages go out with a receipt, and tell how far a round of them is', async () => {
+  const linkedIn = 'tindral-linkedin-outreach/linkedin-query.mjs';
+  const to = ['--url', 'https://www.linkedin.com/in/ada-example', '--message', 'Hello'];
+  const sent = await run(linkedIn, 'send-message', ...to, '--number', '2', '--of', '4');
+  expect(sent.result).toMatchObject({ message_id: expect.any(String) });
+  expect(sent.signal).toMatch(/^<<tindral:linkedin_progress:\{"sent":2,"total":4,[^{}]*\}>>$/);
+  const invited = await run(linkedIn, 'send-connection', ...to);
+  expect(invited).toMatchObject({ result: { invitation_id: expect.any(String) } });
+  const wrong = run(linkedIn, 'send-message', '--url', 'https://evil.example/in/x', ...to.slice(2));
+  await expect(wrong).rejects.toThrow('address of a LinkedIn profile');
+});
+
 test.each([
   [['generate'], '--query is missing'],
   [['generate', '--query', 'x', '--count', '900'], 'from 1 to 500'],

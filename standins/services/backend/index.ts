@@ -8,6 +8,7 @@ import { emailRoutes } from './emails';
 import { featureAccessRoutes } from './feature-access';
 import { healthRoutes } from './health';
 import { leadRoutes } from './leads';
+import { linkedInOutreachRoutes } from './linkedin-outreach';
 import { modelRoutes } from './model-route';
 import { type BackendRoute, Refusal } from './route';
 import { userNetworkRoutes } from './user-network';
@@ -25,6 +26,7 @@ const ROUTES: BackendRoute[] = [
   ...accountRoutes,
   ...leadRoutes,
   ...userNetworkRoutes,
+  ...linkedInOutreachRoutes,
   ...campaignRoutes,
 ];
 

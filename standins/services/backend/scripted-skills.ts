@@ -17,10 +17,23 @@ interface ScriptCall {
 const LEADS = 'tindral-leads/leads-query.mjs';
 const ENRICH = 'tindral-enrich/enrich-query.mjs';
 const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
+const LINKEDIN = 'tindral-linkedin-outreach/linkedin-query.mjs';
 const BRIEFING = 'tindral-morning-briefing/briefing-query.mjs';
 
 /** Requests that a built-in skill serves become a call of its program. */
 export function firstCall(words: string, messages: ModelMessage[]): Step | undefined {
+  const mail = /^send an e-?mail to (.+) at (\S+@\S+)$/i.exec(words);
+  if (mail) return { text: draftMail(mail[1]!, mail[2]!) };
+  const linkedIn = /^(send a linkedin message to|connect on linkedin with) (.+) at (\S+)$/i.exec(
+    words,
+  );
+  if (linkedIn) {
+    const [, wish = '', name = '', url = ''] = linkedIn;
+    const command = /^send/i.test(wish) ? 'send-message' : 'send-connection';
+    const message = `Hi ${name.split(' ')[0]}, I saw what your team is building. Worth a short call?`;
+    return run(`I'll write to ${name}.`, LINKEDIN, command, '--url', url, '--message', message);
+  }
+
   const named = /\b(?:accounts?|contacts?|crm)\b.*\b(?:for|named|called|about)\s+(.+)/i.exec(words);
   if (named) return run('Let me look that up.', ACCOUNTS, 'search', '--query', bare(named[1]!));
   if (/\b(accounts|contacts|crm)\b/i.test(words))
@@ -72,6 +85,8 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   const record = parse(output.split(/^<</m)[0]!);
   const signal = output.match(/<<tindral:.*>>/g)?.at(-1);
   if (signal) return followWork(`${skill}/${script}`, args, record, signal);
+  if (record.message_id) return { text: 'Your message is sent.' };
+  if (record.invitation_id) return { text: 'Your invitation is sent.' };
   if (record.rows) return { text: showRows(record) };
   if (record.accounts) return { text: showAccounts(record) };
   if (record.news) return { text: showBriefing(record) };
@@ -90,6 +105,8 @@ function followWork(program: string, args: string[], record: Answer, signal: str
 
 interface Answer {
   table_id?: string;
+  message_id?: string;
+  invitation_id?: string;
   column_name?: string;
   status?: string;
   total?: number;
@@ -104,6 +121,17 @@ interface Contact {
   name: string;
   company?: string;
   last_contact: string;
+}
+
+function draftMail(name: string, address: string): string {
+  const first = name.split(' ')[0];
+  return `Here is a draft for ${address}:
+
+> Hi ${first},
+>
+> I saw that your team is growing. We make territory planning an afternoon's work instead of a quarter's. Worth ten minutes this week?
+
+A script can't send mail. With a model connected I could change it to your liking and send it.`;
 }
 
 function showRows({ rows = [], total, table_id }: Answer): string {

@@ -17,8 +17,6 @@ beforeAll(async () => {
 
 async function openChat() {
   await user.page.getByRole('button', { name: 'Chat', exact: true }).click();
-  // The rail opens over the chat while the pointer rests on it.
-  await user.page.mouse.move(400, 300);
 }
 
 const newConversation = () => user.page.getByRole('button', { name: 'New conversation' }).click();
@@ -30,7 +28,7 @@ async function say(text: string) {
   await composer().press('Enter');
 }
 
-const openMenu = () => user.page.getByRole('button', { name: 'Conversations' }).click();
+const openMenu = () => user.page.getByRole('button', { name: / – conversations$/ }).click();
 
 async function openConversation(title: RegExp) {
   await openMenu();
@@ -65,7 +63,8 @@ async function stop() {
 }
 
 test('the small model answers a greeting, the agent uses its skills', async () => {
-  await say('Hello there');
+  await composer().fill('Hello there');
+  await user.page.getByRole('button', { name: 'Send message' }).click();
   await replies().getByText('Hello! Here are some things to try').waitFor();
   await say('List my accounts');
   await replies().getByRole('cell', { name: 'Oakline Software' }).waitFor();
@@ -100,6 +99,7 @@ test('two conversations work at once, and neither mixes with the other', async (
   // The end of a reply leaves an open menu open.
   await choose(/long reply/i);
   await stopButton().waitFor();
+  await expect.poll(isReadyToType).toBe(true);
   await growsBeyond(1500);
   await stop();
   expect(await sent().allTextContents()).toEqual([expect.stringContaining('Write a long reply')]);

@@ -79,7 +79,7 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     },
   ],
   [
-    /network|^connection error|econnrefused|etimedout|enotfound|fetch failed|socket hang up/i,
+    /network|^connection error|^not connected|econnrefused|etimedout|enotfound|fetch failed|socket hang up/i,
     {
       title: 'Lost Connection',
       message: 'Tindral lost its connection for a sec.',

@@ -1,9 +1,9 @@
 import type { AuthUser } from '../../bridge/sign-in';
-import { LoadingScreen } from '../app/loading';
 import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
 import { AppProvider, useChat, useIsReady } from '../chat';
 import { SettingsPanel } from '../settings';
+import { FirstConnection } from './first-connection';
 import { UnifiedView } from './unified-view';
 
 export interface SignedInAppProps {
@@ -25,11 +25,11 @@ export function SignedInApp(props: SignedInAppProps) {
 
 function AppContent({ user, onLogout }: SignedInAppProps) {
   const chat = useChat();
-  if (!useIsReady()) return <LoadingScreen />;
   const signOut = async () => {
     await chat.signOut();
     onLogout();
   };
+  if (!useIsReady()) return <FirstConnection signOut={signOut} />;
   return (
     <UIProvider user={user} send={chat.send}>
       <UnifiedView />

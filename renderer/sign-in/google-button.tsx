@@ -22,7 +22,7 @@ export function GoogleButton({ label, google, disabled }: Props) {
         {label}
       </Button>
       {google.isWaiting && (
-        <Button variant="link" size="sm" onClick={google.cancel}>
+        <Button variant="link" size="sm" autoFocus onClick={google.cancel}>
           Cancel
         </Button>
       )}

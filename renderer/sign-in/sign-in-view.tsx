@@ -52,7 +52,6 @@ export function SignInView({ mode, onModeChange, onSuccess, onNeedsConfirmation 
       </header>
 
       <section className={styles.card}>
-        {error && <Banner tone="error">{error}</Banner>}
         <GoogleButton label={texts.google} google={google} disabled={form.isBusy} />
         <div className={styles.divider}>or</div>
         <EmailForm
@@ -63,6 +62,7 @@ export function SignInView({ mode, onModeChange, onSuccess, onNeedsConfirmation 
           onSuccess={onSuccess}
           onNeedsConfirmation={onNeedsConfirmation}
         />
+        {error && <Banner tone="error">{error}</Banner>}
         {mode === 'signup' && (
           <p className={styles.agreement}>
             By signing up you agree to our <PageLink to={termsOfUse}>Terms</PageLink> &{' '}

@@ -1,3 +1,4 @@
+import { Check } from 'lucide-react';
 import { DropdownMenu as Radix } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
 import styles from './menu.module.css';
@@ -38,14 +39,22 @@ interface ItemProps {
   icon?: ReactNode;
   danger?: boolean;
   disabled?: boolean;
+  /** Among places to go to, the one that is open. */
+  isCurrent?: boolean;
   children: ReactNode;
 }
 
-export function MenuItem({ icon, danger, children, ...rest }: ItemProps) {
+export function MenuItem({ icon, danger, isCurrent, children, ...rest }: ItemProps) {
   return (
-    <Radix.Item {...rest} className={styles.item} data-danger={danger || undefined}>
+    <Radix.Item
+      {...rest}
+      className={styles.item}
+      data-danger={danger || undefined}
+      aria-current={isCurrent || undefined}
+    >
       {icon}
       {children}
+      {isCurrent && <Check className={styles.tick} aria-hidden />}
     </Radix.Item>
   );
 }

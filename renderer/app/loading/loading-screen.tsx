@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { UpdateStartupStatus } from '../../../bridge/updates';
 import { tindralBird } from '../brand';
 import { useBirdIsShown, useEntrance } from './entrance';
@@ -11,10 +11,12 @@ interface Props {
   updateState?: UpdateStartupStatus;
   /** What holds the start up, in a sentence for the user. */
   notice?: string;
+  /** What can be done about it. */
+  actions?: ReactNode;
 }
 
 /** Fills the window while the application starts or applies an update. Always in the light set. */
-export function LoadingScreen({ updateState, notice }: Props) {
+export function LoadingScreen({ updateState, notice, actions }: Props) {
   const stuck = useRestart(updateState?.phase === 'ready');
   const entered = useEntrance();
   const birdIsShown = useBirdIsShown();
@@ -36,9 +38,10 @@ export function LoadingScreen({ updateState, notice }: Props) {
         <ProgressBar updateState={updateState} />
         <RotatingHint />
       </div>
-      <p className={styles.notice} role="status">
-        {notice}
-      </p>
+      <div className={styles.notice}>
+        <p role="status">{notice}</p>
+        {notice && actions && <footer>{actions}</footer>}
+      </div>
     </main>
   );
 }

@@ -13,7 +13,6 @@ const api = new Proxy(
       return () => {};
     },
     cron: { onConversation: member },
-    isGatewayReady: async () => true,
     connect: async () => ({ success: true }),
     user: { getProfile: async () => ({ success: false, error: 'None here' }) },
   },

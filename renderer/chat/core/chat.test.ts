@@ -93,6 +93,12 @@ test('a refused message goes back to where it was written, and the reason stays'
   expect(chat.composer.text.value).toBe('A long letter\n\nmore');
   expect(window.lines()).toEqual([LOST]);
   expect(window.isWorking()).toBe(false);
+
+  // A prompt that was never typed comes back just the same.
+  chat.composer.setText('');
+  main.answers.sendMessage = async () => ({ success: false, error: 'Not connected' });
+  expect(await chat.send('Research Acme')).toBe(false);
+  expect(chat.composer.text.value).toBe('Research Acme');
 });
 
 test('with the backend down nothing is sent', async () => {

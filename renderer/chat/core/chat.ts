@@ -86,7 +86,8 @@ export class Chat {
 
   /**
    * Sends a text in the open conversation, or stops its agent when that is at work and the text
-   * asks for it. Resolves false when the text was refused; the transcript then says why.
+   * asks for it. Resolves false when the text was refused: the transcript then says why, and the
+   * text is in the composer.
    */
   readonly send = async (text: string): Promise<boolean> => {
     const taskId = this.conversations.activeTaskId.value;
@@ -100,7 +101,9 @@ export class Chat {
       await this.stop(taskId);
       return true;
     }
-    return this.sending.send(taskId, text);
+    const isSent = await this.sending.send(taskId, text);
+    if (!isSent) this.composer.giveBack(taskId, text);
+    return isSent;
   };
 
   /** Stops the agent in a conversation, the open one unless told otherwise. */

@@ -32,15 +32,17 @@ export class Composer {
 
     this.lastSend = { taskId, at: now };
     this.text.set('');
-    void this.chat.send(text).then((isSent) => {
-      if (isSent) return;
-      this.refused.set(taskId, text);
-      this.takeBack();
-    });
+    void this.chat.send(text);
     return true;
   };
 
-  /** Gives a refused text back where it was written, before whatever stands there by now. */
+  /** Keeps a text that was refused for the conversation it was meant for, wherever it came from. */
+  giveBack(taskId: string, text: string): void {
+    this.refused.set(taskId, [this.refused.get(taskId), text].filter(Boolean).join('\n\n'));
+    this.takeBack();
+  }
+
+  /** Puts a refused text into its conversation's composer, before whatever stands there by now. */
   private takeBack(): void {
     const taskId = this.chat.conversations.activeTaskId.value;
     const text = taskId && this.refused.get(taskId);

@@ -5,19 +5,24 @@ import { settled, TestWindow } from './test-window';
 const refused = async () => ({ success: false as const, error: 'ECONNREFUSED' });
 
 test('the first connection is tried for as long as it takes', async () => {
-  const window = new TestWindow();
-  const { chat, main, clock } = window;
-  const ask = vi.fn(async () => false);
-  main.answers.isGatewayReady = ask;
-  // The very first question was asked before the answer changed.
-  main.answers.connect = refused;
+  const ask = vi.fn(async () => ({ success: false as const, error: 'Gateway not running' }));
+  const { chat, main, clock } = new TestWindow(undefined, undefined, { connect: ask });
+  const { connection } = chat;
   await settled();
-  expect(chat.connection.status.value).toBe('retrying');
+  await clock.advance(14_999);
+  expect(connection.holdUp.value).toBeUndefined();
+  await clock.advance(1);
+  expect(connection.holdUp.value).toMatch(/^Tindral is still waking up/);
   await clock.advance(600_000);
   expect(ask.mock.calls.length).toBeGreaterThan(20);
-  expect(chat.connection.wasConnected.value).toBe(false);
+  expect(connection.wasConnected.value).toBe(false);
 
-  main.answers.isGatewayReady = async () => true;
+  // What is already a sentence for people is told as it is.
+  const taken = 'Gateway port 18789 is already in use by another program';
+  ask.mockResolvedValue({ success: false, error: taken });
+  await connection.connect();
+  expect(connection.holdUp.value).toBe(taken);
+
   main.answers.connect = async () => ({ success: true });
   await clock.advance(30_000);
   expect(chat.connection.status.value).toBe('connected');

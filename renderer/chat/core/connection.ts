@@ -1,12 +1,14 @@
 import type { BridgeApi } from '../../../bridge';
 import { messageOf } from '../../../bridge/message-of';
-import { formatFriendlyError } from '../../app/friendly-errors';
+import { formatFriendlyError, isTechnicalError } from '../../app/friendly-errors';
 import { Observable } from './observable';
 import type { Clock } from './surroundings';
 import type { ConnectionStatus } from './types';
 
 const RECONNECT_TRIES = 5;
-const GATEWAY_DOWN = 'Connection failed: Gateway service is not running. Try restarting the app.';
+/** What the first connection may take before the user is told what holds it up. */
+const FIRST_IS_LATE_MS = 15_000;
+const STILL_STARTING = 'Gateway not running';
 
 /**
  * The link to the agent. The first connection is tried for as long as it takes; one that drops
@@ -19,9 +21,14 @@ export class Connection {
   /** Turns true with the first connection and stays so. */
   readonly wasConnected = new Observable(false);
 
+  /** What keeps the first connection waiting, once that takes long. */
+  readonly holdUp = new Observable<string | undefined>(undefined);
+
   /** The latest attempt; whatever an earlier one still answers is of no interest. */
   private current = {};
   private cancelRetry = () => {};
+  private isLate = false;
+  private latestReason = STILL_STARTING;
 
   constructor(
     private readonly api: BridgeApi,
@@ -33,9 +40,14 @@ export class Connection {
       if (connected) this.succeed();
       else if (this.status.value === 'connected') this.retryAfter(0);
     });
+    const cancel = this.clock.after(FIRST_IS_LATE_MS, () => {
+      this.isLate = true;
+      this.tellHoldUp();
+    });
     void this.reconnect();
     return () => {
       end();
+      cancel();
       this.abandon();
     };
   }
@@ -72,6 +84,8 @@ export class Connection {
 
   /** Schedules the next try after `failures` of them in a row. */
   private retryAfter(failures: number, reason = 'Connection failed'): void {
+    this.latestReason = reason;
+    this.tellHoldUp();
     const delay = this.delayAfter(failures);
     if (delay === undefined) {
       this.giveUp(reason);
@@ -94,8 +108,13 @@ export class Connection {
       );
       return;
     }
-    const what = reason === GATEWAY_DOWN ? 'Gateway not ready' : 'Connect failed';
-    console.log(`[Init] ${what}, retry #${number} in ${Math.round(delay)}ms`);
+    console.log(`[Init] ${reason}, retry #${number} in ${Math.round(delay)}ms`);
+  }
+
+  private tellHoldUp(): void {
+    if (!this.isLate || this.wasConnected.value) return;
+    const reason = this.latestReason;
+    this.holdUp.set(isTechnicalError(reason) ? formatFriendlyError(reason) : reason);
   }
 
   private delayAfter(failures: number): number | undefined {
@@ -117,7 +136,7 @@ export class Connection {
 
   private async ask(): Promise<string | undefined> {
     try {
-      if (!(await this.api.isGatewayReady())) return GATEWAY_DOWN;
+      // Starts the gateway as well, should it be down.
       const result = await this.api.connect();
       return result.success ? undefined : result.error || 'Connection failed';
     } catch (error) {

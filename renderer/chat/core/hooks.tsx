@@ -107,6 +107,11 @@ export function useIsReady(): boolean {
   return useValue(useChat().connection.wasConnected);
 }
 
+/** What keeps the first connection waiting, once that takes long. */
+export function useHoldUp(): string | undefined {
+  return useValue(useChat().connection.holdUp);
+}
+
 export function useSetup(): SetupState {
   return useValue(useChat().setup.state);
 }

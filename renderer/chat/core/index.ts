@@ -39,6 +39,7 @@ export {
   useConnection,
   useDraft,
   useEnrichProgress,
+  useHoldUp,
   useIsReady,
   useIsThinking,
   useIsWorking,

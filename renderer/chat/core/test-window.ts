@@ -71,7 +71,6 @@ export class FakeMain {
   readonly aborted: (string | undefined)[] = [];
   /** Replace any of these to play a fault. */
   readonly answers = {
-    isGatewayReady: async () => true,
     connect: (async () => ({ success: true })) as BridgeApi['connect'],
     checkHealth: async () => true,
     sendMessage: (async () => ({ success: true })) as BridgeApi['sendMessage'],
@@ -111,7 +110,6 @@ export class FakeMain {
       return () => all.delete(heard);
     };
     const members = {
-      isGatewayReady: () => answers.isGatewayReady(),
       connect: () => answers.connect(),
       checkHealth: () => answers.checkHealth(),
       summarizeTask: (text: string) => answers.summarizeTask(text),
@@ -152,7 +150,9 @@ export class TestWindow {
   constructor(
     readonly storage = new FakeStorage(),
     userId = 'ada',
+    answers: Partial<FakeMain['answers']> = {},
   ) {
+    Object.assign(this.main.answers, answers);
     const page: Page = {
       on: (event, listener) => {
         const all = this.pageListeners.get(event) ?? new Set();

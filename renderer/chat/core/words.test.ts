@@ -26,6 +26,7 @@ test.each([
   ['Context length exceeded after 500 messages', 'Conversation Got Too Long'],
   ['connect ECONNREFUSED', 'Lost Connection'],
   ['Connection error.', 'Lost Connection'],
+  ['Not connected', 'Lost Connection'],
   ['Connection failed: Gateway service is not running.', 'Warming Up'],
   ['Failed to send message', 'Oops'],
 ])('"%s" is told as "%s"', (technical, title) => {

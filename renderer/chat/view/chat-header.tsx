@@ -29,7 +29,11 @@ export function ChatHeader() {
       <Menu
         align="start"
         trigger={
-          <button type="button" className={styles.title} aria-label="Conversations">
+          <button
+            type="button"
+            className={styles.title}
+            aria-label={`${active?.name ?? ''} – conversations`}
+          >
             <span>{active?.name}</span>
             {others.some(({ hasUnread }) => hasUnread) && (
               <span className={styles.dot} role="img" aria-label="New replies elsewhere" />
@@ -39,10 +43,15 @@ export function ChatHeader() {
         }
       >
         {listed.map((task) => (
-          <MenuItem key={task.id} onSelect={() => conversations.switchTask(task.id)}>
-            <span className={styles.name} data-current={task === active}>
-              {task.name}
-            </span>
+          <MenuItem
+            key={task.id}
+            isCurrent={task === active}
+            onSelect={() => {
+              conversations.switchTask(task.id);
+              focusComposer();
+            }}
+          >
+            <span className={styles.name}>{task.name}</span>
             <span className={styles.note}>{noteOn(task, running.has(task.id))}</span>
           </MenuItem>
         ))}

@@ -26,7 +26,7 @@ export function ChatView({ isShown, whenEmpty }: Props) {
   return (
     <main className={styles.area} data-item="chat" hidden={!isShown}>
       <ChatHeader />
-      {isShown && <ConnectionErrorTooltip />}
+      {isShown && hasMessages && <ConnectionErrorTooltip />}
       {hasMessages ? (
         <Transcript key={taskId}>{qrCard}</Transcript>
       ) : (

@@ -1,14 +1,14 @@
 import { X } from 'lucide-react';
-import { Button, IconButton } from '../../ui';
+import { IconButton } from '../../ui';
 import { useChat, useConnection } from '../core';
+import { ConnectButton } from './connect-button';
 import styles from './connection-notice.module.css';
 
 /** Over a conversation whose connection is gone for good: what happened, and the way back. */
 export function ConnectionErrorTooltip() {
   const { connection } = useChat();
   const { status, error } = useConnection();
-  const isTrying = status === 'connecting' || status === 'retrying';
-  if (!error || isTrying || status === 'connected') return null;
+  if (!error || status === 'connected') return null;
   return (
     <aside className={styles.notice} role="alert">
       <header>
@@ -20,9 +20,7 @@ export function ConnectionErrorTooltip() {
       <p>{withoutPrefix(error)}</p>
       <footer>
         <span>Try again in a moment or restart the app.</span>
-        <Button size="sm" onClick={() => void connection.connect()}>
-          Try Again
-        </Button>
+        <ConnectButton>Try Again</ConnectButton>
       </footer>
     </aside>
   );

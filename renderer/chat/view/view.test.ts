@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { AgentMessage } from '../core';
 import { isSendKey } from './composer/prompt-box';
 import { suggestionsFor } from './composer/suggestions';
+import { beginningOf } from './transcript/announcer';
 import { categorize } from './transcript/categorize';
 import { keepsFollowing } from './transcript/follow-end';
 import { readableText } from './transcript/message-text';
@@ -96,4 +97,16 @@ describe('what the agent did', () => {
       'Working...',
     ]);
   });
+});
+
+test.each([
+  ['Done.', 'Done.'],
+  [
+    `I found 12 companies in London. ${'More of it. '.repeat(50)}`,
+    'I found 12 companies in London.',
+  ],
+  [`Prospects\n${'Acme Ltd, '.repeat(50)}`, 'Prospects'],
+  ['word '.repeat(100), `${'word '.repeat(59)}word…`],
+])('a screen reader hears the beginning of %j', (text, heard) => {
+  expect(beginningOf(text)).toBe(heard);
 });

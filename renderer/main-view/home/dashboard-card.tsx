@@ -1,6 +1,13 @@
 import { tindralBird } from '../../app/brand';
-import { Pills, STARTERS, useChat, useConnection, withoutPrefix } from '../../chat';
-import { Button } from '../../ui';
+import {
+  ConnectButton,
+  isTrying,
+  Pills,
+  STARTERS,
+  useChat,
+  useConnection,
+  withoutPrefix,
+} from '../../chat';
 import styles from './dashboard-card.module.css';
 
 /** What an empty conversation shows: ways to begin, or how to get the connection back. */
@@ -24,9 +31,8 @@ export function DashboardCard({ greeting }: { greeting: string }) {
 }
 
 function ConnectionCard() {
-  const { connection } = useChat();
   const { status, error } = useConnection();
-  if (status === 'connecting' || status === 'retrying') return <h1>Connecting...</h1>;
+  if (!error && isTrying(status)) return <h1>Connecting...</h1>;
   return (
     <>
       <h1>{error ? 'Connection Hiccup' : 'Not Connected'}</h1>
@@ -36,9 +42,7 @@ function ConnectionCard() {
           <p>Give it a moment and try again — usually sorts itself out.</p>
         </>
       )}
-      <Button variant="primary" onClick={() => void connection.connect()}>
-        {error ? 'Try Again' : 'Connect Now'}
-      </Button>
+      <ConnectButton variant="primary">{error ? 'Try Again' : 'Connect Now'}</ConnectButton>
     </>
   );
 }

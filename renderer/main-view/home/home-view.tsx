@@ -1,6 +1,14 @@
 import { useState } from 'react';
 import { useUI } from '../../app/ui-state';
-import { Pills, PromptBox, STARTERS, useChat, useConnection, useFocusWhen } from '../../chat';
+import {
+  notConnectedYet,
+  Pills,
+  PromptBox,
+  STARTERS,
+  useChat,
+  useConnection,
+  useFocusWhen,
+} from '../../chat';
 import styles from './home-view.module.css';
 
 const INPUT_ID = 'home-input';
@@ -8,18 +16,16 @@ const INPUT_ID = 'home-input';
 /** Where a day begins: say who you want to reach, and a conversation takes it from there. */
 export function HomeView({ greeting, isShown }: { greeting: string; isShown: boolean }) {
   const ui = useUI();
-  const { conversations, composer } = useChat();
-  const isConnected = useConnection().status === 'connected';
+  const { conversations, send } = useChat();
+  const { status } = useConnection();
+  const isConnected = status === 'connected';
   const [text, setText] = useState('');
   useFocusWhen(isShown && isConnected, INPUT_ID);
 
   const begin = (wish: string) => {
     if (!wish.trim()) return;
     conversations.createTask();
-    // Through the composer, which gives the text back should it be refused.
-    const draft = composer.text.value;
-    composer.setText(wish);
-    if (composer.submit()) composer.setText(draft);
+    void send(wish.trim());
     setText('');
     ui.setActiveSidebarItem('chat');
   };
@@ -32,10 +38,8 @@ export function HomeView({ greeting, isShown }: { greeting: string; isShown: boo
         id={INPUT_ID}
         label="Describe who you want to reach."
         text={text}
-        placeholder={
-          isConnected ? 'Heads of sales at fintech companies in London' : 'Connecting...'
-        }
-        disabled={!isConnected}
+        placeholder={notConnectedYet(status) ?? 'Heads of sales at fintech companies in London'}
+        isLocked={!isConnected}
         onChange={setText}
         onSubmit={() => begin(text)}
       />

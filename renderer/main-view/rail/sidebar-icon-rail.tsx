@@ -197,19 +197,24 @@ function ProgressRing({ percent }: { percent: number }) {
 
 const HOVER_MS = 200;
 
-/** A pointer that only crosses the rail doesn't open it. */
+/**
+ * A pointer that only crosses the rail doesn't open it. After a click it gives the view free that was
+ * asked for, until the pointer comes anew.
+ */
 function useHoverExpansion() {
   const [isExpanded, setIsExpanded] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
+  const fold = () => {
+    clearTimeout(timer.current);
+    setIsExpanded(false);
+  };
   return {
     isExpanded,
     onPointerEnter: () => {
       timer.current = setTimeout(() => setIsExpanded(true), HOVER_MS);
     },
-    onPointerLeave: () => {
-      clearTimeout(timer.current);
-      setIsExpanded(false);
-    },
+    onPointerLeave: fold,
+    onClick: fold,
   };
 }

@@ -1,6 +1,14 @@
 import { Square } from 'lucide-react';
-import { Button } from '../../../ui';
-import { useActiveTaskId, useChat, useConnection, useDraft, useIsWorking } from '../../core';
+import {
+  type ConnectionStatus,
+  useActiveTaskId,
+  useChat,
+  useConnection,
+  useDraft,
+  useIsWorking,
+  useMessageIds,
+} from '../../core';
+import { ConnectButton, isTrying } from '../connect-button';
 import styles from './composer.module.css';
 import { COMPOSER_INPUT_ID, useFocusWhen } from './focus-composer';
 import { PromptBox } from './prompt-box';
@@ -11,9 +19,9 @@ export function Composer({ isShown }: { isShown: boolean }) {
   const { composer, stop } = useChat();
   const text = useDraft();
   const isWorking = useIsWorking();
-  const isConnected = useConnection().status === 'connected';
-  const isReady = isConnected && !isWorking;
-  useFocusWhen(isShown && isReady, COMPOSER_INPUT_ID, useActiveTaskId());
+  const { status } = useConnection();
+  const isConnected = status === 'connected';
+  useFocusWhen(isShown && isConnected, COMPOSER_INPUT_ID, useActiveTaskId());
 
   return (
     <div className={styles.composer} data-demo-tour="chat-input">
@@ -21,12 +29,12 @@ export function Composer({ isShown }: { isShown: boolean }) {
         id={COMPOSER_INPUT_ID}
         label="Message"
         text={text}
-        placeholder={placeholder(isWorking, isConnected)}
-        disabled={!isReady}
+        placeholder={placeholder(isWorking, status)}
+        isLocked={!isConnected || isWorking}
         onChange={composer.setText}
         onSubmit={composer.submit}
         action={
-          isWorking && (
+          isWorking ? (
             <button
               type="button"
               id="msg-stop"
@@ -37,7 +45,7 @@ export function Composer({ isShown }: { isShown: boolean }) {
               <Square aria-hidden />
               Stop
             </button>
-          )
+          ) : undefined
         }
       />
       <Hint isWorking={isWorking} />
@@ -45,25 +53,30 @@ export function Composer({ isShown }: { isShown: boolean }) {
   );
 }
 
-function placeholder(isWorking: boolean, isConnected: boolean): string {
+function placeholder(isWorking: boolean, status: ConnectionStatus): string {
   if (isWorking) return 'Agent is working — press Esc to stop';
-  return isConnected ? 'Ask anything, or Cmd+K for commands...' : 'Connecting...';
+  return notConnectedYet(status) ?? 'Ask anything, or Cmd+K for commands...';
+}
+
+/** What a field says while nothing can be sent from it. */
+export function notConnectedYet(status: ConnectionStatus): string | undefined {
+  if (status === 'connected') return undefined;
+  return isTrying(status) ? 'Connecting...' : 'Not connected';
 }
 
 /** The keys that matter now, or what keeps the user from writing. */
 function Hint({ isWorking }: { isWorking: boolean }) {
-  const { connection } = useChat();
-  const { status } = useConnection();
-  if (status === 'connecting' || status === 'retrying') {
-    return <p className={styles.hint}>The connection was lost. Trying to get it back...</p>;
-  }
+  const { status, error } = useConnection();
+  const isEmpty = useMessageIds().length === 0;
   if (status !== 'connected') {
+    // One place tells it: an empty conversation and the notice over a full one do so themselves.
+    if (isEmpty || error) return <p className={styles.hint} />;
+    if (isTrying(status)) {
+      return <p className={styles.hint}>The connection was lost. Trying to get it back...</p>;
+    }
     return (
       <p className={styles.hint}>
-        Not connected.{' '}
-        <Button variant="link" size="sm" onClick={() => void connection.connect()}>
-          Connect Now
-        </Button>
+        Not connected. <ConnectButton variant="link">Connect Now</ConnectButton>
       </p>
     );
   }

@@ -1,5 +1,5 @@
 import { ArrowUp } from 'lucide-react';
-import type { KeyboardEvent, ReactNode } from 'react';
+import { type KeyboardEvent, type ReactNode, useRef } from 'react';
 import { Tooltip } from '../../../ui';
 import styles from './prompt-box.module.css';
 
@@ -10,7 +10,8 @@ interface Props {
   placeholder: string;
   onChange: (text: string) => void;
   onSubmit: () => void;
-  disabled?: boolean;
+  /** Nothing can be written or sent now. The field keeps the focus all the same. */
+  isLocked?: boolean;
   /** Takes the place of the button that sends. */
   action?: ReactNode;
 }
@@ -23,20 +24,27 @@ export function PromptBox({
   placeholder,
   onChange,
   onSubmit,
-  disabled = false,
+  isLocked = false,
   action,
 }: Props) {
-  const canSend = !disabled && text.trim() !== '';
+  const input = useRef<HTMLTextAreaElement>(null);
+  const canSend = !isLocked && text.trim() !== '';
+  const send = () => {
+    // The button may be gone in a moment, and the focus with it.
+    input.current?.focus();
+    onSubmit();
+  };
   return (
-    <div className={styles.box} data-disabled={disabled || undefined}>
+    <div className={styles.box} data-locked={isLocked || undefined}>
       <textarea
+        ref={input}
         id={id}
         className={styles.input}
         rows={1}
         aria-label={label}
         placeholder={placeholder}
         value={text}
-        disabled={disabled}
+        readOnly={isLocked}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
           if (!isSendKey(event)) return;
@@ -52,7 +60,7 @@ export function PromptBox({
             className={styles.send}
             aria-label="Send message"
             disabled={!canSend}
-            onClick={onSubmit}
+            onClick={send}
           >
             <ArrowUp aria-hidden />
           </button>

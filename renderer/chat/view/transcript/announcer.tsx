@@ -3,8 +3,10 @@ import { stripMarkdown, useIsWorking, useLatestReplyId, useMessage } from '../..
 import styles from './transcript.module.css';
 
 const SPOKEN_MS = 1_000;
+const SPOKEN_WHOLE = 200;
+const LONGEST_SPOKEN = 300;
 
-/** Tells a screen reader how a reply stands: that it has begun, and then the whole of it. */
+/** Tells a screen reader how a reply stands: that it has begun, and then what it begins with. */
 export function Announcer() {
   const isWorking = useIsWorking();
   const reply = useMessage(useLatestReplyId() ?? '');
@@ -15,7 +17,7 @@ export function Announcer() {
   useEffect(() => {
     if (wasWorking.current === isWorking) return;
     wasWorking.current = isWorking;
-    setNews(isWorking ? 'Agent is working' : stripMarkdown(text));
+    setNews(isWorking ? 'Agent is working' : beginningOf(stripMarkdown(text)));
   }, [isWorking, text]);
 
   // What was read out stands in the transcript; nobody should come upon it twice.
@@ -30,4 +32,14 @@ export function Announcer() {
       {news}
     </p>
   );
+}
+
+/** A short text whole; of a long one the first sentence: the rest is there to be read at leisure. */
+export function beginningOf(text: string): string {
+  if (text.length <= SPOKEN_WHOLE) return text;
+  const [firstLine = ''] = text.trim().split('\n');
+  const sentence = /^.+?[.!?…:](?=\s|$)/.exec(firstLine)?.[0] ?? firstLine;
+  return sentence.length <= LONGEST_SPOKEN
+    ? sentence
+    : `${sentence.slice(0, LONGEST_SPOKEN).replace(/\s\S*$/, '')}…`;
 }

@@ -9,11 +9,13 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 import { useIsThinking, useLatestReplyId, useMessage, useMessageIds } from '../../core';
+import { focusComposer } from '../composer/focus-composer';
 import { Announcer } from './announcer';
 import { useFollowEnd } from './follow-end';
 import { MessageBlock } from './message-block';
 import { ThinkingBlock } from './thinking-block';
 import styles from './transcript.module.css';
+import { usePageKeys } from './use-page-keys';
 
 /** The messages that enter one after the other when a conversation opens. */
 const STAGGERED = 6;
@@ -33,10 +35,17 @@ export function Transcript({ children }: { children?: ReactNode }) {
   const { isAway, toEnd } = useFollowEnd(area, content);
   const { missing, unmeasured } = useBackfill(ids.length, area, content);
   const delayOf = useEntrances(ids);
+  usePageKeys(area);
 
   return (
     <div className={styles.frame}>
-      <div ref={area} className={styles.area}>
+      <section
+        ref={area}
+        className={styles.area}
+        aria-label="Messages"
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within the keys' reach
+        tabIndex={0}
+      >
         <div ref={content} className={styles.column}>
           {children}
           {ids.map((id, index) => (
@@ -49,7 +58,7 @@ export function Transcript({ children }: { children?: ReactNode }) {
           ))}
           {isThinking && <ThinkingBlock />}
         </div>
-      </div>
+      </section>
       <button
         type="button"
         className={styles.jump}
@@ -57,7 +66,10 @@ export function Transcript({ children }: { children?: ReactNode }) {
         title="Jump to latest"
         data-shown={isAway}
         tabIndex={isAway ? 0 : -1}
-        onClick={toEnd}
+        onClick={() => {
+          toEnd();
+          focusComposer();
+        }}
       >
         <ArrowDown size={16} aria-hidden />
       </button>

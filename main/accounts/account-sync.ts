@@ -1,7 +1,7 @@
 import type { SavedContacts } from '../../bridge/accounts';
 import type { ToolCallEvent } from '../../bridge/agent';
 import { messageOf } from '../../bridge/message-of';
-import { makeRoom } from '../agent/turns/make-room';
+import { makeRoom } from '../agent/make-room';
 import { normalizeContacts } from './contacts';
 import { matchToolCall } from './match-tool-call';
 import { type ContactEntry, type LogEntry, SyncLog } from './sync-log';

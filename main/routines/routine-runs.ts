@@ -1,6 +1,6 @@
 import type { Done } from '../../bridge/results';
 import { conversationOf, type Routine, type RoutineRunResult } from '../../bridge/routines';
-import { makeRoom } from '../agent/turns/make-room';
+import { makeRoom } from '../agent/make-room';
 import type { SafeSend } from '../shell/channels';
 import type { GatewayJobs } from './gateway-jobs';
 import { buildContextualPrompt } from './prompt';

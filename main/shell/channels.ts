@@ -1,4 +1,4 @@
-import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron';
+import { type IpcMainEvent, ipcMain } from 'electron';
 import type { BridgeEvents, BridgeRequests, BridgeSends } from '../../bridge';
 import { getMainWindow, isOwnPage } from './window';
 
@@ -46,4 +46,3 @@ export function safeSend<Channel extends keyof BridgeEvents>(
 }
 
 export type SafeSend = typeof safeSend;
-export type ChannelEvent = IpcMainInvokeEvent | IpcMainEvent;

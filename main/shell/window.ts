@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { app, BrowserWindow, screen } from 'electron';
-import type { ChannelEvent } from './channels';
+import { app, BrowserWindow, type IpcMainEvent, type IpcMainInvokeEvent, screen } from 'electron';
 import { guardNavigation, guardPermissions, isSamePage } from './page-guards';
 import { preloadScript, rendererDir, resourceFile } from './paths';
 import { isQuitting } from './quitting';
@@ -22,7 +21,7 @@ export function getRendererUrl(): string | null {
 }
 
 /** Whether a message comes from our own page, and from its top frame. */
-export function isOwnPage({ senderFrame }: ChannelEvent): boolean {
+export function isOwnPage({ senderFrame }: IpcMainEvent | IpcMainInvokeEvent): boolean {
   return (
     senderFrame !== null &&
     senderFrame.parent === null &&

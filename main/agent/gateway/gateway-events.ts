@@ -1,8 +1,8 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import { traceLog } from '../../shell/debug-log';
 import { briefJson } from '../brief-json';
-import { goesOnFrom } from '../turns/goes-on-from';
-import { makeRoom } from '../turns/make-room';
+import { goesOnFrom } from '../goes-on-from';
+import { makeRoom } from '../make-room';
 import type {
   AgentEventPayload,
   BrowserActionEvent,

@@ -1,7 +1,7 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { createForwarder } from './proxy-forward';
+import { createForwarder, type ForwarderDeps, type ProxyLogger } from './proxy-forward';
 import { respondJson } from './proxy-request';
 
 const PROXY_LLM_PREFIX = '/llm';
@@ -16,19 +16,9 @@ const MAX_MODEL_BODY_BYTES = 96 * MiB;
 /** How a client that leaves between two requests, or in the middle of one, shows. */
 const HUNG_UP = new Set<string | undefined>(['ECONNRESET', 'HPE_INVALID_EOF_STATE']);
 
-type LogEntry = (event: string, fields?: Record<string, unknown>) => void;
-export interface ProxyLogger {
-  info: LogEntry;
-  warn: LogEntry;
-  error: LogEntry;
-}
-
-export interface AuthProxyDeps {
+interface AuthProxyDeps extends Omit<ForwarderDeps, 'logger'> {
   /** Base address of the backend's API. */
   upstreamBaseUrl: string;
-  getFreshToken(options: { force: boolean }): Promise<string | null | undefined>;
-  /** The backend refuses the user's token, and no better one is to be had. */
-  onAuthFailure?(): void | Promise<void>;
   logger?: ProxyLogger;
 }
 
@@ -166,7 +156,7 @@ function constantTimeEqual(a: string, b: string): boolean {
 
 function createConsoleLogger(): ProxyLogger {
   const write =
-    (level: 'info' | 'warn' | 'error'): LogEntry =>
+    (level: 'info' | 'warn' | 'error'): ProxyLogger['info'] =>
     (event, fields = {}) =>
       console[level](`[auth-proxy] ${event}`, fields);
   return { info: write('info'), warn: write('warn'), error: write('error') };

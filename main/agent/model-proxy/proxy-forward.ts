@@ -1,8 +1,21 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
-import type { AuthProxyDeps, ProxyLogger } from './local-proxy';
 import { readRequestBody, respondJson } from './proxy-request';
 import { createUpstream, HOP_BY_HOP_HEADERS } from './proxy-upstream';
+
+type LogEntry = (event: string, fields?: Record<string, unknown>) => void;
+export interface ProxyLogger {
+  info: LogEntry;
+  warn: LogEntry;
+  error: LogEntry;
+}
+
+export interface ForwarderDeps {
+  getFreshToken(options: { force: boolean }): Promise<string | null | undefined>;
+  /** The backend refuses the user's token, and no better one is to be had. */
+  onAuthFailure?(): void | Promise<void>;
+  logger: ProxyLogger;
+}
 
 interface Route {
   /** As the client asked for it; for the log. */
@@ -12,11 +25,7 @@ interface Route {
 }
 
 /** Passes requests on as the signed-in user, with one repeat when the backend refuses the token. */
-export function createForwarder({
-  getFreshToken,
-  onAuthFailure,
-  logger,
-}: AuthProxyDeps & { logger: ProxyLogger }) {
+export function createForwarder({ getFreshToken, onAuthFailure, logger }: ForwarderDeps) {
   const upstream = createUpstream();
 
   async function forward(request: IncomingMessage, response: ServerResponse, route: Route) {

@@ -1,4 +1,4 @@
-import { goesOnFrom } from './goes-on-from';
+import { goesOnFrom } from '../goes-on-from';
 import { LINE_RE, type ProgressSignal, readLine, readSignal, SIGNAL_RE } from './progress-signals';
 
 /** Names of the program behind the agent. To the user there is one assistant. */

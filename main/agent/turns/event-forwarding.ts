@@ -2,8 +2,8 @@ import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import type { SafeSend } from '../../shell/channels';
 import { debugLog, traceLog } from '../../shell/debug-log';
 import { briefText } from '../brief-json';
+import { makeRoom } from '../make-room';
 import { AgentText } from './agent-text';
-import { makeRoom } from './make-room';
 import { isTaskId, type RunRegistry } from './run-registry';
 
 export interface ForwardingDeps {

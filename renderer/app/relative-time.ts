@@ -1,0 +1,36 @@
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+const DAY_MS = 24 * HOUR_MS;
+
+/** How long ago something happened: "5m ago", and after a month the day, "Mar 5". */
+export function timeAgo(date: string | null | undefined): string {
+  return ago(date, 30, shortDay);
+}
+
+/** The same where a week is long: after that it is the whole date. */
+export function relativeTime(date: string | null | undefined): string {
+  return ago(date, 7, (time) => time.toLocaleDateString());
+}
+
+/** The day alone: "today", "yesterday", "3 days ago", "Mar 5". What is no date stays as it is. */
+export function formatRelativeDate(date: string): string {
+  const time = new Date(date);
+  if (Number.isNaN(time.getTime())) return date;
+  const days = Math.floor((Date.now() - time.getTime()) / DAY_MS);
+  if (days <= 0) return 'today';
+  if (days === 1) return 'yesterday';
+  return days < 7 ? `${days} days ago` : shortDay(time);
+}
+
+function ago(date: string | null | undefined, days: number, later: (time: Date) => string): string {
+  const time = new Date(date || Number.NaN);
+  if (Number.isNaN(time.getTime())) return '';
+  const age = Date.now() - time.getTime();
+  if (age < MINUTE_MS) return 'just now';
+  if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}m ago`;
+  if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}h ago`;
+  return age < days * DAY_MS ? `${Math.floor(age / DAY_MS)}d ago` : later(time);
+}
+
+const shortDay = (time: Date) =>
+  time.toLocaleDateString('en-US', { month: 'short', day: 'numeric' });

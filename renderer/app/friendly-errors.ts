@@ -87,7 +87,7 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     },
   ],
   [
-    /gateway.*not.*running|gateway.*unavailable/i,
+    /gateway.*not.*(running|connected)|gateway.*unavailable/i,
     {
       title: 'Warming Up',
       message: 'Tindral is still waking up.',

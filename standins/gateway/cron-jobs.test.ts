@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { CronJobs, newCronJob } from './cron-jobs';
+import { type CronJob, CronJobs, cronPatch, newCronJob } from './cron-jobs';
 
 test('a job whose minute passed during a restart runs once, and not hours later', () => {
   const folder = mkdtempSync(join(tmpdir(), 'cron-'));
@@ -14,9 +14,10 @@ test('a job whose minute passed during a restart runs once, and not hours later'
   const fired: string[] = [];
   const open = () =>
     new CronJobs(join(folder, 'jobs.json'), Date.now, () => fired.push(new Date().toISOString()));
-  const runAt = (time: string, minutes: number) => {
+  const runAt = (time: string, minutes: number, change = (_: CronJobs) => {}) => {
     vi.setSystemTime(new Date(`2026-03-${time}Z`));
     const jobs = open();
+    change(jobs);
     vi.advanceTimersByTime(minutes * 60_000);
     jobs.stop();
   };
@@ -27,7 +28,10 @@ test('a job whose minute passed during a restart runs once, and not hours later'
   first.add(newCronJob.parse({ name: 'Routine', schedule, payload }));
   first.stop();
 
-  runAt('06T08:30:20', 2);
+  runAt('06T08:30:20', 2, (jobs) => {
+    const [{ id }] = jobs.list() as [CronJob];
+    jobs.update(id, cronPatch.parse({ schedule, payload: { ...payload, text: 'Look again' } }));
+  });
   runAt('06T08:33:00', 2);
   runAt('07T11:00:00', 60);
   expect(fired).toEqual(['2026-03-06T08:31:00.000Z']);

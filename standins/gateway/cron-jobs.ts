@@ -1,4 +1,6 @@
 import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
 import { isDue, parseCron } from './cron-expression';
 import { readJson, writeJson } from './json-file';
@@ -40,6 +42,16 @@ const MINUTE = 60_000;
 /** A job whose minute passed during a restart or a short sleep still runs, this many minutes later. */
 const CATCH_UP_MINUTES = 5;
 
+export const jobsFile = (stateDir: string) => join(stateDir, 'cron', 'jobs.json');
+
+export function readJobs(path: string): CronJob[] {
+  const stored = readJson(path);
+  return (Array.isArray(stored) ? stored : []).flatMap((job) => {
+    const { data } = storedJob.safeParse(job);
+    return data ? [data] : [];
+  });
+}
+
 /** The scheduled jobs, kept on disk, and the clock that sets them off. */
 export class CronJobs {
   private jobs: CronJob[];
@@ -50,11 +62,7 @@ export class CronJobs {
     private readonly now: () => number,
     private readonly fire: (job: CronJob) => void,
   ) {
-    const stored = readJson(path);
-    this.jobs = (Array.isArray(stored) ? stored : []).flatMap((job) => {
-      const { data } = storedJob.safeParse(job);
-      return data ? [data] : [];
-    });
+    this.jobs = readJobs(path);
     this.waitForNextMinute();
   }
 
@@ -69,7 +77,12 @@ export class CronJobs {
   }
 
   update(id: string, patch: z.infer<typeof cronPatch>): CronJob {
-    const updated = { ...this.find(id), ...patch, settledMinute: this.thisMinute() };
+    const job = this.find(id);
+    // A change of its text must not swallow a run that is due just now.
+    const isSameClock =
+      job.enabled && (!patch.schedule || isDeepStrictEqual(patch.schedule, job.schedule));
+    const settledMinute = isSameClock ? job.settledMinute : this.thisMinute();
+    const updated = { ...job, ...patch, settledMinute };
     this.save(this.jobs.map((job) => (job.id === id ? updated : job)));
     return updated;
   }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { readConfig } from './config';
-import { type CronJob, CronJobs, cronPatch, newCronJob } from './cron-jobs';
+import { type CronJob, CronJobs, cronPatch, jobsFile, newCronJob } from './cron-jobs';
 import type { Faults } from './faults';
 import { History } from './history';
 import { type Emit, Sessions } from './sessions';
@@ -36,7 +36,7 @@ export function createMethods({ stateDir, faults, emit, log, print }: AgentOptio
   );
   const offset = faults.clock ? Date.parse(faults.clock) - Date.now() : 0;
   const cron = new CronJobs(
-    join(stateDir, 'cron', 'jobs.json'),
+    jobsFile(stateDir),
     () => Date.now() + offset,
     (job) => void runJob(job).catch((error) => log(`cron job failed: ${error}`)),
   );

@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 import type { Tool } from '@anthropic-ai/sdk/resources/messages';
 import { z } from 'zod';
+import type { CronJob } from './cron-jobs';
 import { readSkillFile, runSkillScript, type Skill } from './skills';
 
 export const tools: Tool[] = [
@@ -30,6 +31,12 @@ export const tools: Tool[] = [
       required: ['skill', 'script'],
     },
   },
+  {
+    name: 'list_routines',
+    description:
+      'Lists what is scheduled to run by itself, each with its cron expression. It changes nothing.',
+    input_schema: { type: 'object', properties: {} },
+  },
 ];
 
 const readInput = z.object({ skill: z.string(), file: z.string().optional() });
@@ -53,6 +60,7 @@ export function prepareToolCall(
   input: unknown,
   skills: Skill[],
   env: Record<string, string>,
+  jobs: () => CronJob[],
 ): ToolCall {
   const find = (id: string) => {
     const skill = skills.find((one) => one.id === id);
@@ -77,6 +85,19 @@ export function prepareToolCall(
         const text = await runSkillScript(find(skill), script, args, env, signal);
         return { text, shown: recordIn(text) };
       },
+    };
+  }
+  if (tool === 'list_routines') {
+    const routines = jobs().map(({ name, description, enabled, schedule }) => ({
+      name: name.replace(/^Tindral Routine: /, ''),
+      description,
+      enabled,
+      schedule: schedule.expr,
+    }));
+    return {
+      name: tool,
+      args: {},
+      run: async () => ({ text: JSON.stringify({ routines }), shown: { routines } }),
     };
   }
   throw new Error(`There is no tool ${tool}.`);

@@ -7,6 +7,7 @@ import type {
   ToolUseBlock,
 } from '@anthropic-ai/sdk/resources/messages';
 import type { AgentConfig } from './config';
+import { jobsFile, readJobs } from './cron-jobs';
 import type { History } from './history';
 import { callModel } from './model-client';
 import { listSkills, type Skill } from './skills';
@@ -114,7 +115,7 @@ async function runTools(
   calls: ToolUseBlock[],
   skills: Skill[],
   turn: Turn,
-  { emit, log, signal }: TurnContext,
+  { stateDir, emit, log, signal }: TurnContext,
 ): Promise<ToolResultBlockParam[]> {
   const results: ToolResultBlockParam[] = [];
   for (const { id, name, input } of calls) {
@@ -123,7 +124,9 @@ async function runTools(
     const note = (phase: 'start' | 'end', tool: string) =>
       log(`embedded run tool ${phase}: runId=${turn.runId} tool=${tool} toolCallId=${id}`);
     try {
-      const call = prepareToolCall(name, input, skills, turn.config.env);
+      const call = prepareToolCall(name, input, skills, turn.config.env, () =>
+        readJobs(jobsFile(stateDir)),
+      );
       shown = { name: call.name, args: call.args };
       emit('tool', { ...shown, phase: 'start' });
       note('start', call.name);

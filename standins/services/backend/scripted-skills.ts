@@ -39,6 +39,9 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
   if (/\b(accounts|contacts|crm)\b/i.test(words))
     return run('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
 
+  if (/\b(routines?|scheduled|automations?)\b/i.test(words))
+    return { text: 'Let me look at your schedule.', call: toolCall('list_routines', {}) };
+
   const column = /\b(?:add|enrich|fill in)\b.*?\b(?:their|the|with|for)\s+(.+)/i.exec(words);
   const table = messages.map(({ content }) => DATASET.exec(textOf(content))?.[1]).findLast(Boolean);
   if (column && table) {
@@ -89,6 +92,7 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   if (record.invitation_id) return { text: 'Your invitation is sent.' };
   if (record.rows) return { text: showRows(record) };
   if (record.accounts) return { text: showAccounts(record) };
+  if (record.routines) return { text: showRoutines(record.routines) };
   if (record.news) return { text: showBriefing(record) };
   return { text: `Done.\n\n\`\`\`json\n${output}\n\`\`\`` };
 }
@@ -115,6 +119,13 @@ interface Answer {
   news?: Contact[];
   waiting?: Contact[];
   datasets?: { id: string; name: string }[];
+  routines?: Routine[];
+}
+
+interface Routine {
+  name: string;
+  description: string;
+  enabled: boolean;
 }
 
 interface Contact {
@@ -163,6 +174,16 @@ function showBriefing({ news = [], waiting = [], datasets = [] }: Answer): strin
   return ['Good morning. Here is your briefing.', ...sections, ...advice].join('\n\n');
 }
 
+function showRoutines(routines: Routine[]): string {
+  const link = 'You can change that under [Routines](tindral://tab/routines).';
+  if (routines.length === 0) return `Nothing runs on a schedule yet. ${link}`;
+  const lines = routines.map(
+    ({ name, description, enabled }) =>
+      `- **${name}**${enabled ? '' : ' (switched off)'}${description && `: ${description}`}`,
+  );
+  return `This runs on a schedule:\n\n${lines.join('\n')}\n\n${link}`;
+}
+
 /** Five columns at most. The newest stands near the front, where a narrow window shows it. */
 function table(rows: Record<string, unknown>[]): string {
   const all = [...new Set(rows.flatMap(Object.keys))].filter((name) => name !== 'id');
@@ -184,9 +205,11 @@ function heading(column: string): string {
 
 function run(text: string, program: string, ...args: string[]): Step {
   const [skill, script] = program.split('/');
-  const input = { skill, script, args };
-  const id = `toolu_${randomUUID()}`;
-  return { text, call: { type: 'tool_use', id, name: 'run_skill_script', input } };
+  return { text, call: toolCall('run_skill_script', { skill, script, args }) };
+}
+
+function toolCall(name: string, input: Record<string, unknown>): Block {
+  return { type: 'tool_use', id: `toolu_${randomUUID()}`, name, input };
 }
 
 const bare = (text: string) => text.replace(/[\s.!?]+$/, '');

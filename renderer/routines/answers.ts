@@ -1,0 +1,13 @@
+import type { Done } from '../../bridge/results';
+import { formatFriendlyError, isTechnicalError } from '../app/friendly-errors';
+
+/** What the main process has refused becomes an error, for the mutation that asked. */
+export async function accepted<Answer extends Done>(asked: Promise<Answer>) {
+  const answer = await asked;
+  if (!answer.success) throw new Error(answer.error);
+  return answer as Extract<Answer, { success: true }>;
+}
+
+export function inWords({ message }: Error): string {
+  return isTechnicalError(message) ? formatFriendlyError(message) : message;
+}

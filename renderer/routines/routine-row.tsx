@@ -1,0 +1,106 @@
+import { useMutation } from '@tanstack/react-query';
+import { formatRelative } from 'date-fns';
+import { Play, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { conversationOf, type Routine, type RoutineRunResult } from '../../bridge/routines';
+import { describeSchedule } from '../../bridge/schedule';
+import { useUI } from '../app/ui-state';
+import { capitalizeFirst, useChat, useRunningTasks, useTasks } from '../chat';
+import { Banner, Button, ConfirmDialog, IconButton, SwitchRow } from '../ui';
+import { accepted, inWords } from './answers';
+import styles from './routines.module.css';
+
+interface Props {
+  routine: Routine;
+  /** Its latest finished run since the application started. */
+  run: RoutineRunResult | undefined;
+}
+
+export function RoutineRow({ routine, run }: Props) {
+  const { id, name, enabled, nextRun, schedule } = routine;
+  const { cron } = window.api;
+  const [isAsking, setIsAsking] = useState(false);
+  const toggle = useMutation({ mutationFn: () => accepted(cron.setEnabled(id, !enabled)) });
+  const start = useMutation({
+    mutationFn: async () => {
+      const { result } = await accepted(cron.runNow(id));
+      if (!result.success) throw new Error(result.error);
+    },
+  });
+  const remove = useMutation({
+    mutationFn: () =>
+      accepted(routine.skillId ? cron.syncSkillUnsave(routine.skillId) : cron.delete(id)),
+  });
+  const isWorking = useRunningTasks().has(conversationOf(id)) || start.isPending;
+  const error = start.error ?? toggle.error;
+  const when = capitalizeFirst(describeSchedule(schedule));
+
+  return (
+    <li className={styles.routine}>
+      <SwitchRow
+        label={name}
+        hint={`${when} · ${nextRun ? `next ${formatRelative(nextRun, new Date())}` : 'off'}`}
+        checked={toggle.isPending ? !enabled : enabled}
+        onChange={() => toggle.mutate()}
+      />
+      <footer className={styles.foot}>
+        <LastRun routine={routine} run={run} isWorking={isWorking} />
+        <Button
+          size="sm"
+          variant="ghost"
+          aria-label={`Run ${name} now`}
+          disabled={isWorking}
+          onClick={() => start.mutate()}
+        >
+          <Play aria-hidden />
+          Run now
+        </Button>
+        <IconButton label={`Remove ${name}`} onClick={() => setIsAsking(true)}>
+          <Trash2 />
+        </IconButton>
+      </footer>
+      {error && <Banner tone="error">{inWords(error)}</Banner>}
+      <ConfirmDialog
+        open={isAsking}
+        title={`Remove “${name}” from the schedule?`}
+        confirmLabel="Remove"
+        danger
+        busy={remove.isPending && 'Removing...'}
+        error={remove.error && inWords(remove.error)}
+        onConfirm={() => remove.mutate()}
+        onCancel={() => setIsAsking(false)}
+      >
+        It won't run again. What it told you so far stays in its conversation
+        {routine.skillId && ', and the skill itself stays, too'}.
+      </ConfirmDialog>
+    </li>
+  );
+}
+
+/** How the last run went, and the way to what it had to say. */
+function LastRun({ routine, run, isWorking }: Props & { isWorking: boolean }) {
+  const ui = useUI();
+  const { conversations } = useChat();
+  const taskId = conversationOf(routine.id);
+  const task = useTasks().find(({ id }) => id === taskId);
+  const open = () => {
+    conversations.switchTask(taskId);
+    ui.setActiveSidebarItem('chat');
+  };
+  return (
+    <p className={styles.last} data-failed={!isWorking && run?.success === false}>
+      <span>{isWorking ? 'Working...' : describeRun(routine, run)}</span>
+      {task && (isWorking || task.messageCount > 0) && (
+        <Button variant="link" size="sm" aria-label={`Open ${routine.name}`} onClick={open}>
+          {task.hasUnread ? 'Read what is new' : 'Open'}
+        </Button>
+      )}
+    </p>
+  );
+}
+
+function describeRun({ lastRun }: Routine, run: RoutineRunResult | undefined): string {
+  const at = (time: Date) => formatRelative(time, new Date());
+  if (run?.completedAt) return `${run.success ? 'Done' : 'Not finished'} ${at(run.completedAt)}`;
+  return lastRun ? `Last run ${at(lastRun)}` : 'Has not run yet';
+}

@@ -1,0 +1,87 @@
+import { useMutation, useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import type { RoutineSchedule } from '../../bridge/routines';
+import { Banner, Button, Dialog, QueryView, Select, TextField } from '../ui';
+import { accepted, inWords } from './answers';
+import styles from './routines.module.css';
+
+const DAYS = [
+  { value: '', label: 'Every day' },
+  ...['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'].map(
+    (day, index) => ({ value: String((index + 1) % 7), label: `Every ${day}` }),
+  ),
+];
+
+interface Props {
+  /** The skills that have a schedule already. */
+  taken: string[];
+  onClose: () => void;
+}
+
+/** Asks which skill shall run by itself, and when. */
+export function ScheduleDialog({ taken, onClose }: Props) {
+  const [skillId, setSkillId] = useState('');
+  const [day, setDay] = useState('');
+  const [time, setTime] = useState('08:00');
+  const query = useQuery({ queryKey: ['skills', 'for schedules'], queryFn: listSkills });
+  const skills = (query.data ?? []).filter(({ id }) => !taken.includes(id));
+  const skill = skills.find(({ id }) => id === skillId) ?? skills[0];
+  const save = useMutation({
+    mutationFn: async () => {
+      if (!skill) return;
+      const { id, name, description, prompt } = skill;
+      const schedule: RoutineSchedule = day
+        ? { type: 'weekly', dayOfWeek: Number(day), time }
+        : { type: 'daily', time };
+      const routine = { name, description, prompt, schedule, skillId: id };
+      await accepted(window.api.cron.create(routine));
+      onClose();
+    },
+  });
+  return (
+    <Dialog
+      open
+      onClose={onClose}
+      title="Schedule a skill"
+      actions={
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button
+            variant="primary"
+            disabled={!skill || !time}
+            busy={save.isPending && 'Saving...'}
+            onClick={() => save.mutate()}
+          >
+            Schedule
+          </Button>
+        </>
+      }
+    >
+      <QueryView
+        query={query}
+        isEmpty={() => skills.length === 0}
+        empty={<p>Every skill that can work by itself is on the schedule already.</p>}
+      >
+        {() => (
+          <div className={styles.form}>
+            <Select
+              label="Skill"
+              value={skill?.id ?? ''}
+              options={skills.map(({ id, name }) => ({ value: id, label: name }))}
+              onChange={setSkillId}
+            />
+            <Select label="Day" value={day} options={DAYS} onChange={setDay} />
+            <TextField label="Time" type="time" value={time} onChange={setTime} />
+          </div>
+        )}
+      </QueryView>
+      {save.error && <Banner tone="error">{inWords(save.error)}</Banner>}
+    </Dialog>
+  );
+}
+
+/** The user's own skills and those made for it: others first need to be told what to look for. */
+async function listSkills() {
+  const skills = await window.api.skills.list();
+  return skills.filter(({ author, schedule }) => author === 'user' || schedule);
+}

@@ -1,4 +1,12 @@
-import { appendFileSync, closeSync, constants, fchmodSync, openSync } from 'node:fs';
+import {
+  appendFileSync,
+  closeSync,
+  constants,
+  fchmodSync,
+  fstatSync,
+  ftruncateSync,
+  openSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -10,6 +18,9 @@ const flags =
   constants.O_WRONLY |
   (constants.O_NOFOLLOW ?? 0) |
   (constants.O_NONBLOCK ?? 0);
+
+/** Some hours of work. A log that has grown beyond it begins anew. */
+const MAX_BYTES = 10_000_000;
 
 /** Writes one line with its time to the console and to the debug log. Never fails its caller. */
 export function debugLog(message: string): void {
@@ -23,6 +34,7 @@ export function traceLog(message: string): void {
     const file = openSync(join(tmpdir(), 'tindral-debug.log'), flags, 0o600);
     try {
       fchmodSync(file, 0o600);
+      if (fstatSync(file).size > MAX_BYTES) ftruncateSync(file);
       appendFileSync(file, `[${new Date().toISOString()}] ${message}\n`);
     } finally {
       closeSync(file);

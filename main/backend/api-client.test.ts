@@ -1,6 +1,11 @@
+import { mkdtempSync } from 'node:fs';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { app } from 'electron';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { clearByokConfig, setByokConfig } from '../agent/own-key/own-key';
 import { checkBackendHealth, TindralApiClient } from './api-client';
 
 let baseUrl: string;
@@ -21,6 +26,7 @@ beforeEach(async () => {
   baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/api/v1`;
 });
 afterEach(() => {
+  vi.unstubAllEnvs();
   server.closeAllConnections();
   return new Promise((resolve) => server.close(resolve));
 });
@@ -139,6 +145,20 @@ test('asks the small model through the backend', async () => {
   });
   replies = [[529, 'busy']];
   await expect(clientWith().haikuComplete({ messages })).rejects.toThrow('Haiku call failed: 529');
+});
+
+test("with the user's own key the model is asked directly, and hears nothing of the sign-in", async () => {
+  app.setPath('userData', mkdtempSync(join(tmpdir(), 'own-key-')));
+  vi.stubEnv('ANTHROPIC_DIRECT_BASE_URL', baseUrl.replace('/api/v1', '/anthropic'));
+  setByokConfig({ enabled: true, apiKey: 'sk-ant-mine' });
+  replies = [[200, '{"content":[{"type":"text","text":"Title"}]}']];
+  expect(await clientWith().summarizeTask('hi')).toBe('Title');
+  expect(requests[0]).toMatchObject({
+    line: 'POST /anthropic/v1/messages',
+    headers: { 'x-api-key': 'sk-ant-mine' },
+  });
+  expect(requests[0]!.headers).not.toHaveProperty('authorization');
+  clearByokConfig();
 });
 
 test.each([

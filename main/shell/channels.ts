@@ -1,6 +1,7 @@
-import { type IpcMainEvent, ipcMain } from 'electron';
+import { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron';
 import type { BridgeEvents, BridgeRequests, BridgeSends } from '../../bridge';
-import { getMainWindow, isOwnPage } from './window';
+import { isSamePage } from './page-guards';
+import { getMainWindow, getRendererUrl } from './window';
 
 const answered = new Set<string>();
 
@@ -34,6 +35,15 @@ export function listen<Channel extends keyof BridgeSends>(
   };
   ipcMain.on(channel, onMessage);
   return () => ipcMain.removeListener(channel, onMessage);
+}
+
+/** Whether a message comes from our own page, and from its top frame. */
+function isOwnPage({ senderFrame }: IpcMainEvent | IpcMainInvokeEvent): boolean {
+  return (
+    senderFrame !== null &&
+    senderFrame.parent === null &&
+    isSamePage(senderFrame.url, getRendererUrl())
+  );
 }
 
 /** Sends an event to the page of the main window of this moment; without one it is dropped. */

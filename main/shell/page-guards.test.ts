@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
-import { isSamePage } from './page-guards';
+import type { Session } from 'electron';
+import { expect, test, vi } from 'vitest';
+import { guardPermissions, isSamePage } from './page-guards';
 
 const served = 'http://127.0.0.1:4100/index.html';
 const file = 'file:///opt/app/renderer/index.html';
@@ -17,4 +18,22 @@ test.each([
   [null, served, false],
 ])('of the page %s, %s is part: %s', (page, url, same) => {
   expect(isSamePage(url, page)).toBe(same);
+});
+
+test.each([
+  ['the microphone', served, 'media', 'audio', true],
+  ['the camera', served, 'media', 'video', false],
+  ['the place', served, 'geolocation', undefined, false],
+  ['the clipboard', served, 'clipboard-read', undefined, false],
+  ['the microphone for another page', 'https://example.com/', 'media', 'audio', false],
+])('a page may use %s (%s): %s', async (_what, url, permission, media, allowed) => {
+  const session = { setPermissionCheckHandler: vi.fn(), setPermissionRequestHandler: vi.fn() };
+  guardPermissions(session as unknown as Session, () => served);
+  const [check] = session.setPermissionCheckHandler.mock.lastCall!;
+  expect(check(null, permission, url, { mediaType: media })).toBe(allowed);
+
+  const [ask] = session.setPermissionRequestHandler.mock.lastCall!;
+  const details = { requestingUrl: url, ...(media && { mediaTypes: [media] }) };
+  const answer = await new Promise((resolve) => ask(null, permission, resolve, details));
+  expect(answer).toBe(allowed);
 });

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { app, BrowserWindow, type IpcMainEvent, type IpcMainInvokeEvent, screen } from 'electron';
-import { guardNavigation, guardPermissions, isSamePage } from './page-guards';
+import { app, BrowserWindow, screen } from 'electron';
+import { guardNavigation, guardPermissions } from './page-guards';
 import { preloadScript, rendererDir, resourceFile } from './paths';
 import { isQuitting } from './quitting';
 import { startLocalServer } from './renderer-server';
@@ -18,15 +18,6 @@ export function getMainWindow(): BrowserWindow | null {
 /** The address that the main window's page was loaded from; null before the first window. */
 export function getRendererUrl(): string | null {
   return rendererBaseUrl;
-}
-
-/** Whether a message comes from our own page, and from its top frame. */
-export function isOwnPage({ senderFrame }: IpcMainEvent | IpcMainInvokeEvent): boolean {
-  return (
-    senderFrame !== null &&
-    senderFrame.parent === null &&
-    isSamePage(senderFrame.url, rendererBaseUrl)
-  );
 }
 
 export const isolatedPage = {

@@ -26,6 +26,7 @@ test('shakes hands with the token, and only once for one connection', async () =
   const { gateway, client } = await start();
   const connected = vi.fn();
   client.on('connected', connected);
+  const log = vi.spyOn(console, 'log');
   await client.connect('secret');
   await client.connect('secret');
   await client.callGatewayMethod('health');
@@ -34,6 +35,8 @@ test('shakes hands with the token, and only once for one connection', async () =
     expect.objectContaining({ minProtocol: 3, auth: { token: 'secret' } }),
   ]);
   expect(connected).toHaveBeenCalledOnce();
+  expect(log.mock.calls.join()).toMatch(/"method":"connect"/);
+  expect(log.mock.calls.join()).not.toContain('secret');
   expect(gateway.requests[0]?.id).toBe('1');
   expect(gateway.requests.find(({ method }) => method === 'health')).not.toHaveProperty('params');
 });

@@ -1,5 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { FakeGateway } from '../../../standins/gateway/fake-gateway';
 import { startAgent } from '../../../standins/gateway/start-agent';
+import { GatewayClient } from '../gateway/gateway-client';
+import { openConversations } from './conversations';
+import { RunRegistry } from './run-registry';
 
 const one = '10000000-0000-4000-8000-000000000000';
 const two = '20000000-0000-4000-8000-000000000000';
@@ -24,6 +28,40 @@ test('a lead search comes back to its conversation: words, tool calls and progre
     for (const { payload } of payloads) expect(payload).toMatchObject({ sessionKey: one });
   }
   expect(registry.runningTaskIds()).toEqual([]);
+});
+
+test('before each message the gateway learns whose it is, and may ask the model again', async () => {
+  const steps: string[] = [];
+  const gateway = await FakeGateway.start({
+    'chat.send': ({ sessionKey }) => {
+      steps.push(`send ${sessionKey}`);
+      return {};
+    },
+  });
+  onTestFinished(() => gateway.close());
+  const nothing = () => {};
+  const { link, turns } = openConversations({
+    client: new GatewayClient(gateway.url),
+    token: 'token',
+    registry: new RunRegistry(),
+    send: nothing,
+    followGateway: nothing,
+    isGatewayReady: () => true,
+    freshenSignIn: async () => void steps.push('freshen sign-in'),
+    clearModelCooldown: () => void steps.push('clear cooldown'),
+    nameSession: (sessionKey) => void steps.push(`name ${sessionKey}`),
+    getSkillManifest: () => [],
+    classify: () => Promise.reject(new Error('not asked')),
+    onUserMessage: nothing,
+    onAnswer: nothing,
+  });
+  await link.open();
+  for (const id of [one, two]) {
+    await turns.send('Find leads', id);
+    const expected = ['freshen sign-in', 'clear cooldown', `name ${id}`, `send ${id}`];
+    expect(steps.splice(0)).toEqual(expected);
+  }
+  link.close();
 });
 
 test('two runs at once, told out of turn, twice and with a stranger among them, each end once', async () => {

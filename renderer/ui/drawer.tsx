@@ -7,6 +7,10 @@ interface Props {
   open: boolean;
   onClose: () => void;
   title: string;
+  /** What the cross is called. */
+  closeLabel?: string;
+  /** In pixels; a narrow window may allow less. */
+  width?: number;
   children: ReactNode;
   /** The buttons at the foot, the main one last. */
   actions?: ReactNode;
@@ -17,7 +21,14 @@ export function Drawer({ open, ...props }: Props) {
   return open ? <OpenDrawer {...props} /> : null;
 }
 
-function OpenDrawer({ onClose, title, children, actions }: Omit<Props, 'open'>) {
+function OpenDrawer({
+  onClose,
+  title,
+  closeLabel = 'Close',
+  width = 440,
+  children,
+  actions,
+}: Omit<Props, 'open'>) {
   const drawer = useRef<HTMLElement>(null);
   const titleId = useId();
   useFocusWhileOpen(drawer);
@@ -27,13 +38,14 @@ function OpenDrawer({ onClose, title, children, actions }: Omit<Props, 'open'>) 
     <aside
       ref={drawer}
       className={styles.drawer}
+      style={{ width: `min(${width}px, 100vw - 72px)` }}
       role="dialog"
       aria-labelledby={titleId}
       tabIndex={-1}
     >
       <header className={styles.head}>
         <h2 id={titleId}>{title}</h2>
-        <IconButton label="Close" onClick={onClose}>
+        <IconButton label={closeLabel} onClick={onClose}>
           <X />
         </IconButton>
       </header>

@@ -4,6 +4,7 @@ import { IconButton } from './icon-button';
 import styles from './search-field.module.css';
 
 interface Props {
+  id?: string;
   /** The field's name for screen readers. */
   label: string;
   placeholder?: string;
@@ -16,6 +17,7 @@ interface Props {
 }
 
 export function SearchField({
+  id,
   label,
   placeholder = label,
   value,
@@ -46,6 +48,7 @@ export function SearchField({
       <Search aria-hidden />
       <input
         ref={input}
+        id={id}
         type="search"
         aria-label={label}
         placeholder={placeholder}

@@ -1,5 +1,5 @@
-import { FileText, Globe, Mic, Rocket, Users, Zap } from 'lucide-react';
-import type { ComponentType } from 'react';
+import { FileText, Globe, Mic, Rocket, Zap } from 'lucide-react';
+import { type ComponentType, lazy } from 'react';
 import type { SidebarItemId } from '../../app/ui-state';
 import { ComingPanel, type ComingProps } from './coming-panel';
 
@@ -20,11 +20,10 @@ export type PanelId = Exclude<SidebarItemId, 'home' | 'chat'>;
  * `lazy(async () => ({ default: (await import('../../accounts')).AccountsPanel }))`.
  */
 export const panels: Record<PanelId, Panel> = {
-  accounts: coming('kept', {
-    icon: Users,
-    title: 'Accounts',
-    text: 'The people and companies you work with will gather here.',
-  }),
+  accounts: {
+    lifetime: 'kept',
+    Component: lazy(async () => ({ default: (await import('../../datasets')).DatasetsPanel })),
+  },
   meetings: coming('kept', {
     icon: FileText,
     title: 'Meetings',

@@ -1,0 +1,83 @@
+import { isUnfilled } from './cells';
+import type { Dataset } from './records';
+
+/** How long a dataset is watched after something was asked for, and after each thing that came. */
+const PATIENCE_MS = 180_000;
+
+interface Followed {
+  /** Columns whose empty cells may still be filled. */
+  columns: ReadonlySet<string>;
+}
+
+/**
+ * Knows which datasets are still being added to, though the backend calls them completed: those for
+ * which the user has asked for more rows or for a column.
+ */
+export class Follower {
+  private readonly followed = new Map<string, Followed>();
+  private readonly filled = new Map<string, number>();
+  private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
+  private readonly listeners = new Set<() => void>();
+
+  /** Something was asked for: more rows, or a column. */
+  follow(datasetId: string, columnId?: string): void {
+    const columns = new Set(this.followed.get(datasetId)?.columns);
+    if (columnId) columns.add(columnId);
+    this.followed.set(datasetId, { columns });
+    this.waitOn(datasetId);
+    this.tell();
+  }
+
+  /** What is followed of a dataset; the same object for as long as nothing changes. */
+  get(datasetId: string): Followed | undefined {
+    return this.followed.get(datasetId);
+  }
+
+  /** Takes note of each load of a dataset. */
+  loaded(datasetId: string, dataset: Dataset): void {
+    const before = this.filled.get(datasetId);
+    const now = countFilled(dataset);
+    this.filled.set(datasetId, now);
+    const followed = this.followed.get(datasetId);
+    if (!followed) return;
+    if (before !== undefined && now > before) this.waitOn(datasetId);
+    const columns = [...followed.columns].filter((id) => isPending(dataset, id));
+    if (columns.length === followed.columns.size) return;
+    this.followed.set(datasetId, { columns: new Set(columns) });
+    this.tell();
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+
+  private waitOn(datasetId: string): void {
+    clearTimeout(this.timers.get(datasetId));
+    const giveUp = () => {
+      this.followed.delete(datasetId);
+      this.tell();
+    };
+    this.timers.set(datasetId, setTimeout(giveUp, PATIENCE_MS));
+  }
+
+  private tell(): void {
+    for (const listener of this.listeners) listener();
+  }
+}
+
+function countFilled({ rows }: Dataset): number {
+  return rows.reduce(
+    (count, { cells }) =>
+      count + 1 + Object.values(cells).filter((value) => !isUnfilled(value)).length,
+    0,
+  );
+}
+
+/** A column that isn't there yet is on its way. */
+function isPending({ columns, rows }: Dataset, columnId: string): boolean {
+  return (
+    !columns.some(({ id }) => id === columnId) ||
+    rows.some(({ cells }) => isUnfilled(cells[columnId]))
+  );
+}

@@ -1,0 +1,2 @@
+export { DatasetsPanel } from './datasets-panel';
+export { DatasetsTab } from './datasets-tab';

@@ -1,0 +1,139 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { CloudOff } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import { Banner, Button, EmptyState, Loading, SearchField } from '../../ui';
+import { searchRows } from '../data/cells';
+import { errorText } from '../data/error-text';
+import type { Follower } from '../data/follower';
+import { useDataset } from '../data/queries';
+import type { DatasetRow } from '../data/records';
+import { AddColumnDialog } from './add-column-dialog';
+import { useAddColumn, useFindMore } from './additions';
+import { FindMoreDialog } from './find-more-dialog';
+import { DatasetHeader } from './header';
+import { RowPreview } from './row-preview';
+import { DatasetTable } from './table';
+import styles from './viewer.module.css';
+
+interface Props {
+  datasetId: string;
+  follower: Follower;
+  /** Kept from one dataset to the next. */
+  search: string;
+  onSearchChange: (text: string) => void;
+  onOpenEntity: (entityId: string) => void;
+  onBack?: () => void;
+}
+
+/** One dataset: its rows as they arrive, and what can be done with them. */
+export function DatasetView({
+  datasetId,
+  follower,
+  search,
+  onSearchChange,
+  onOpenEntity,
+  onBack,
+}: Props) {
+  const { query, pendingColumns } = useDataset(datasetId, follower);
+  const { data, error } = query;
+  const [preview, setPreview] = useState<DatasetRow | null>(null);
+  const [dialog, setDialog] = useState<'find-more' | 'add-column' | null>(null);
+  const findMore = useFindMore(datasetId, follower);
+  const addColumn = useAddColumn(datasetId, follower);
+  const shown = useMemo(
+    () => data && { ...data, rows: searchRows(data.rows, search) },
+    [data, search],
+  );
+
+  const isGenerating = data?.table.status === 'generating';
+  useListReload(isGenerating);
+
+  if (!data || !shown) {
+    if (!error) return <Loading label="Loading..." />;
+    return (
+      <div role="alert" className={styles.failure}>
+        <EmptyState icon={CloudOff} title={errorText(error)}>
+          {onBack && <Button onClick={onBack}>All datasets</Button>}
+          <Button onClick={() => void query.refetch()}>Retry</Button>
+        </EmptyState>
+      </div>
+    );
+  }
+
+  const isSearching = search.trim() !== '';
+  const openDialog = (name: 'find-more' | 'add-column') => {
+    findMore.reset();
+    addColumn.reset();
+    setDialog(name);
+  };
+  // Of a request whose dialog was closed before the answer came.
+  const unseenError = dialog ? null : (findMore.error ?? addColumn.error);
+
+  return (
+    <section className={styles.view} aria-label={data.table.name}>
+      <DatasetHeader
+        dataset={shown}
+        onBack={onBack}
+        onAddColumn={() => openDialog('add-column')}
+        onFindMore={() => openDialog('find-more')}
+      />
+      <div className={styles.toolbar}>
+        <SearchField
+          id="dataset-search"
+          label="Search rows"
+          value={search}
+          onChange={onSearchChange}
+        />
+      </div>
+      {isGenerating && (
+        <p className={styles.generating} role="status">
+          <span />
+          Generating leads… rows will appear as they're ready.
+        </p>
+      )}
+      {isSearching && data.totalRows > data.rows.length && (
+        <p className={styles.capped} role="note">
+          Searching the first {data.rows.length} of {data.totalRows} rows. Matches outside the
+          loaded window are not shown.
+        </p>
+      )}
+      {error && <Banner tone="error">{errorText(error)} Your rows are as they were last.</Banner>}
+      {unseenError && <Banner tone="error">{errorText(unseenError)}</Banner>}
+      <DatasetTable
+        dataset={data}
+        rows={shown.rows}
+        onRowClick={setPreview}
+        skeletonRowCount={isGenerating && !isSearching ? skeletonRows(shown.rows.length) : 0}
+        pendingColumns={pendingColumns}
+      />
+      {preview && (
+        <RowPreview
+          row={preview}
+          columns={data.columns}
+          onClose={() => setPreview(null)}
+          onOpenEntity={(entityId) => {
+            setPreview(null);
+            onOpenEntity(entityId);
+          }}
+        />
+      )}
+      {dialog === 'find-more' && (
+        <FindMoreDialog request={findMore} onClose={() => setDialog(null)} />
+      )}
+      {dialog === 'add-column' && (
+        <AddColumnDialog request={addColumn} onClose={() => setDialog(null)} />
+      )}
+    </section>
+  );
+}
+
+/** The list shows each dataset's status, which has changed once generating is over. */
+function useListReload(isGenerating: boolean) {
+  const client = useQueryClient();
+  useEffect(() => {
+    if (isGenerating) return () => void client.invalidateQueries({ queryKey: ['datasets'] });
+  }, [isGenerating, client]);
+}
+
+/** Fills up the last five rows, and always hints at some. */
+export const skeletonRows = (count: number) => Math.max(3, 5 - (count % 5));

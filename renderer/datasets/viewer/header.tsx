@@ -1,0 +1,67 @@
+import { ArrowDownToLine, ArrowLeft, Plus, Search } from 'lucide-react';
+import { Button, IconButton } from '../../ui';
+import type { Dataset } from '../data/records';
+import { downloadDatasetCsv } from './export-csv';
+import styles from './viewer.module.css';
+
+interface Props {
+  /** With only those rows that are shown: just these are exported. */
+  dataset: Dataset;
+  /** The way back to the list, where there is no room for both. */
+  onBack?: () => void;
+  onAddColumn: () => void;
+  onFindMore: () => void;
+}
+
+export function DatasetHeader({ dataset, onBack, onAddColumn, onFindMore }: Props) {
+  const { table, rows, totalRows } = dataset;
+  const isOpen = table.status === 'completed';
+  return (
+    <header className={styles.header}>
+      {onBack && (
+        <IconButton label="All datasets" onClick={onBack}>
+          <ArrowLeft />
+        </IconButton>
+      )}
+      <div className={styles.about}>
+        <div className={styles.name}>
+          <h2 title={table.name}>{table.name}</h2>
+          <IconButton
+            id="dataset-export-csv"
+            label="Export loaded rows to CSV"
+            title="Export CSV"
+            onClick={() => downloadDatasetCsv(dataset)}
+          >
+            <ArrowDownToLine />
+          </IconButton>
+        </div>
+        <p className={styles.count}>
+          {totalRows} row{totalRows === 1 ? '' : 's'}
+          {totalRows > rows.length && (
+            <>
+              {' · '}
+              <span>
+                Showing first {rows.length} of {totalRows}
+              </span>
+            </>
+          )}
+        </p>
+        {table.description && (
+          <p className={styles.description} title={table.description}>
+            {table.description}
+          </p>
+        )}
+      </div>
+      <div className={styles.actions}>
+        <Button size="sm" disabled={!isOpen} onClick={onAddColumn}>
+          <Plus size={13} aria-hidden />
+          Add column
+        </Button>
+        <Button size="sm" variant="primary" disabled={!isOpen} onClick={onFindMore}>
+          <Search size={13} aria-hidden />
+          Find more
+        </Button>
+      </div>
+    </header>
+  );
+}

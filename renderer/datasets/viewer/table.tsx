@@ -1,0 +1,252 @@
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
+import { ChevronDown } from 'lucide-react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import type { NetworkConnection } from '../../../bridge/accounts';
+import { ScrollTable } from '../../ui';
+import type { Dataset, DatasetColumn, DatasetRow } from '../data/records';
+import { DatasetTableCell } from './cell';
+import { ConnectionBadge } from './connection-badge';
+import styles from './table.module.css';
+
+const ROW_HEIGHT = 36;
+const OVERSCAN = 12;
+
+interface Props {
+  dataset: Dataset;
+  /** Those of the dataset's rows that are shown. */
+  rows: DatasetRow[];
+  onRowClick: (row: DatasetRow) => void;
+  /** How many rows to hint at below the others. */
+  skeletonRowCount?: number;
+  /** Columns whose empty cells may still be filled. */
+  pendingColumns?: ReadonlySet<string>;
+}
+
+/** The rows of a dataset. Only those in sight are drawn, however many there are. */
+export function DatasetTable({
+  dataset,
+  rows,
+  onRowClick,
+  skeletonRowCount = 0,
+  pendingColumns,
+}: Props) {
+  const { columns, connections } = dataset;
+  const [isWarmFirst, setIsWarmFirst] = useState(false);
+  const shown = useMemo(
+    () => (isWarmFirst ? warmFirst(rows, connections) : rows),
+    [rows, connections, isWarmFirst],
+  );
+  const scroller = useRef<HTMLDivElement>(null);
+  const { items, height, focus } = useRowsInSight(scroller, shown.length, skeletonRowCount);
+
+  const open = (index: number) => {
+    const row = shown[index];
+    if (row) onRowClick(row);
+  };
+  const onClick = (event: MouseEvent) => {
+    if ((event.target as Element).closest('a, [data-warm]')) return;
+    open(indexOf(event));
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    // Links in the row have keys of their own.
+    if (!(event.target instanceof HTMLTableRowElement)) return;
+    const index = indexOf(event);
+    if (event.key === 'Enter' || event.key === ' ') open(index);
+    else if (event.key in STEPS) focus(index + STEPS[event.key]!);
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <ScrollTable label="Rows" className={styles.frame} scrollRef={scroller}>
+      <thead style={gridOf(columns)}>
+        <tr>
+          {columns.slice(0, 1).map(heading)}
+          <th data-warm>
+            <button
+              type="button"
+              aria-label="Warm — sort connected leads to the top"
+              aria-pressed={isWarmFirst}
+              title={
+                isWarmFirst
+                  ? 'Click to clear warm-first sort'
+                  : 'Click to sort connected leads to the top'
+              }
+              onClick={() => setIsWarmFirst(!isWarmFirst)}
+            >
+              Warm
+              <ChevronDown aria-hidden />
+            </button>
+          </th>
+          {columns.slice(1).map(heading)}
+        </tr>
+      </thead>
+      <tbody style={{ ...gridOf(columns), height }} onClick={onClick} onKeyDown={onKeyDown}>
+        {items.map(({ index, isTabStop }) => {
+          const row = shown[index];
+          return row ? (
+            <Row
+              key={row.id}
+              row={row}
+              index={index}
+              isTabStop={isTabStop}
+              columns={columns}
+              known={connections[row.id]}
+              pendingColumns={pendingColumns}
+            />
+          ) : (
+            <SkeletonRow key={index} index={index} columns={columns} />
+          );
+        })}
+      </tbody>
+    </ScrollTable>
+  );
+}
+
+const STEPS: Record<string, number> = {
+  ArrowDown: 1,
+  ArrowUp: -1,
+  PageDown: 10,
+  PageUp: -10,
+  Home: -Infinity,
+  End: Infinity,
+};
+
+const indexOf = ({ target }: { target: EventTarget }) =>
+  Number((target as Element).closest('tr')?.dataset.index);
+
+const heading = ({ id, name }: DatasetColumn) => (
+  <th key={id} title={name}>
+    {name}
+  </th>
+);
+
+/** The columns share what room there is, and are never narrower than can be read. */
+function gridOf({ length }: DatasetColumn[]) {
+  const wide = 'minmax(160px, 1fr)';
+  return {
+    '--columns': `${length > 0 ? wide : ''} 88px ${length > 1 ? `repeat(${length - 1}, ${wide})` : ''}`,
+    minWidth: length * 160 + 88,
+  } as CSSProperties;
+}
+
+/** Whom the user knows comes first; apart from that the order stays. */
+function warmFirst(rows: DatasetRow[], connections: Dataset['connections']): DatasetRow[] {
+  const isWarm = ({ id }: DatasetRow) => Boolean(connections[id]?.length);
+  return [...rows.filter(isWarm), ...rows.filter((row) => !isWarm(row))];
+}
+
+/**
+ * Which rows to draw. One of them can be reached with the Tab key, and the arrows lead on from
+ * there; it stays drawn when it is scrolled away, since the focus would be lost with it.
+ */
+function useRowsInSight(
+  scroller: React.RefObject<HTMLDivElement | null>,
+  rowCount: number,
+  skeletonCount: number,
+) {
+  const [active, setActive] = useState(0);
+  const tabStop = Math.min(active, rowCount - 1);
+  const toFocus = useRef<number | null>(null);
+  const virtualizer = useVirtualizer({
+    count: rowCount + Math.max(0, skeletonCount),
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW_HEIGHT,
+    overscan: OVERSCAN,
+    // The head covers the first pixels.
+    scrollPaddingStart: ROW_HEIGHT,
+    rangeExtractor: useCallback(
+      (range: Parameters<typeof defaultRangeExtractor>[0]) => {
+        const indexes = defaultRangeExtractor(range);
+        return tabStop < 0 || indexes.includes(tabStop) ? indexes : [...indexes, tabStop];
+      },
+      [tabStop],
+    ),
+  });
+
+  const focus = (index: number) => {
+    const next = Math.max(0, Math.min(rowCount - 1, index));
+    toFocus.current = next;
+    setActive(next);
+    virtualizer.scrollToIndex(next);
+  };
+  useEffect(() => {
+    if (toFocus.current === null) return;
+    const row = scroller.current?.querySelector<HTMLElement>(`[data-index="${toFocus.current}"]`);
+    row?.focus({ preventScroll: true });
+    toFocus.current = null;
+  });
+
+  return {
+    items: virtualizer
+      .getVirtualItems()
+      .map(({ index }) => ({ index, isTabStop: index === tabStop })),
+    height: virtualizer.getTotalSize(),
+    focus,
+  };
+}
+
+interface RowProps {
+  row: DatasetRow;
+  index: number;
+  isTabStop: boolean;
+  columns: DatasetColumn[];
+  /** The user's connections that this lead is. */
+  known: NetworkConnection[] | undefined;
+  pendingColumns: ReadonlySet<string> | undefined;
+}
+
+const Row = memo(({ row, index, isTabStop, columns, known, pendingColumns }: RowProps) => {
+  const cell = ({ id, column_type }: DatasetColumn) => (
+    <td key={id} title={hoverText(row.cells[id])}>
+      <DatasetTableCell
+        value={row.cells[id]}
+        columnType={column_type}
+        pending={pendingColumns?.has(id)}
+      />
+    </td>
+  );
+  return (
+    <tr
+      style={{ top: index * ROW_HEIGHT }}
+      data-index={index}
+      aria-label={`Row ${index + 1}`}
+      tabIndex={isTabStop ? 0 : -1}
+    >
+      {columns.slice(0, 1).map(cell)}
+      <td data-warm>{known && known.length > 0 && <ConnectionBadge connections={known} />}</td>
+      {columns.slice(1).map(cell)}
+    </tr>
+  );
+});
+
+function hoverText(value: unknown): string | undefined {
+  return value === null || value === '' || typeof value === 'object' || value === undefined
+    ? undefined
+    : String(value);
+}
+
+function SkeletonRow({ index, columns }: { index: number; columns: DatasetColumn[] }) {
+  const cell = ({ id }: DatasetColumn) => (
+    <td key={id}>
+      <span className={styles.bar} />
+    </td>
+  );
+  return (
+    <tr style={{ top: index * ROW_HEIGHT }} aria-busy data-skeleton>
+      {columns.slice(0, 1).map(cell)}
+      <td data-warm aria-hidden />
+      {columns.slice(1).map(cell)}
+    </tr>
+  );
+}

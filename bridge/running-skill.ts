@@ -10,6 +10,13 @@ export function getSkillShortcut(name: string): string {
   return `/${words}`;
 }
 
+/** A skill as it goes to the agent. One that isn't stored yet has no id. */
+export interface RunnableSkill {
+  id?: string;
+  name: string;
+  prompt: string;
+}
+
 export interface RunningSkill {
   name: string;
   shortcut: string;
@@ -17,7 +24,7 @@ export interface RunningSkill {
 }
 
 /** The message that has the agent run a skill. */
-export function runningSkillText({ name, prompt }: { name: string; prompt: string }): string {
+export function runningSkillText({ name, prompt }: RunnableSkill): string {
   return `[RUNNING SKILL: ${name} (${getSkillShortcut(name)})]\n\n${prompt}`;
 }
 

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import type { RunnableSkill } from '../../bridge/running-skill';
 import type { AuthUser } from '../../bridge/sign-in';
 
 const ITEMS = [
@@ -43,8 +44,8 @@ const UIStateContext = createContext<State | null>(null);
 
 interface Props {
   user: AuthUser;
-  /** Sends a prompt in the open conversation; false when it was refused. */
-  send: (prompt: string) => Promise<boolean>;
+  /** Sends a prompt, or runs a skill, in the open conversation; false when it was refused. */
+  send: (prompt: string | RunnableSkill) => Promise<boolean>;
   children: ReactNode;
 }
 
@@ -70,7 +71,7 @@ function createActions(
   return {
     /** Who is signed in. */
     user,
-    /** Sends a prompt in the open conversation and shows that. */
+    /** Sends a prompt, or runs a skill, in the open conversation and shows that. */
     sendMessage(prompt: string) {
       set({ activeSidebarItem: 'chat', isSettingsOpen: false });
       void send(prompt);
@@ -97,6 +98,8 @@ function createActions(
       set({ activeSidebarItem: 'meetings', pendingMeetingId, isSettingsOpen: false }),
     /** Meetings has opened it. */
     forgetPendingMeeting: () => set({ pendingMeetingId: null }),
+    /** Skills has opened on it. */
+    forgetSkillsTab: () => set({ skillsTab: null }),
     setAccountsSubTab: (accountsSubTab: State['accountsSubTab']) => set({ accountsSubTab }),
     setSelectedDatasetId: (selectedDatasetId: string | null) => set({ selectedDatasetId }),
     openSettings: () => set({ isSettingsOpen: true }),

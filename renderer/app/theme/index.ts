@@ -1,5 +1,6 @@
 export {
   BRAND_COLORS,
+  CATEGORY_COLORS,
   installPalette,
   LINKEDIN_BRAND_COLOR,
   type Palette,

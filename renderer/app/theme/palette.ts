@@ -61,6 +61,18 @@ export const BRAND_COLORS = {
   hubspot: '#FF7A59',
 } as const;
 
+/** What tells the categories of skills apart, in both themes. */
+export const CATEGORY_COLORS = {
+  Daily: '#F59E0B',
+  LinkedIn: '#3B82F6',
+  Email: '#6366F1',
+  Newsletter: '#10B981',
+  Sales: '#14B8A6',
+  Research: '#8B5CF6',
+  Calendar: '#F43F5E',
+  Custom: '#C45D35',
+} as const;
+
 /**
  * Makes the palette the page's custom properties: `textSoft` becomes `--text-soft`. An element
  * with `data-palette="light"` keeps the light set whatever the theme is.

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { KnownSkill } from '../../skills';
 import { FakeStorage, settled, TestWindow } from './test-window';
 
 const LOST =
@@ -35,6 +36,30 @@ test('two conversations work at once, and each keeps to its own transcript', asy
   main.says(first, 'run-1', 'Found three', { type: 'result' });
   expect(window.lines(first)).toHaveLength(2);
   expect(window.isWorking(first)).toBe(false);
+});
+
+test('a skill runs by its shortcut or as it was chosen, and names its conversation', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main, skills } = window;
+  const digest = { id: 'user-1', name: 'Weekly Digest', prompt: '1. Stop at the news' };
+  skills.known['/weekly-digest'] = digest as KnownSkill;
+  chat.composer.setText('/weekly-digest');
+  chat.composer.submit();
+  await settled();
+  const text = '[RUNNING SKILL: Weekly Digest (/weekly-digest)]\n\n1. Stop at the news';
+  expect(window.lines()).toEqual([`user: ${text}`]);
+  expect(chat.conversations.find(window.open)?.name).toBe('Weekly Digest');
+
+  // The twin of the same name is the one that was picked.
+  await chat.send({ ...digest, id: 'user-2' });
+  await chat.send({ ...digest, id: undefined });
+  expect(skills.runs).toEqual(['user-1', 'user-2']);
+  main.answers.sendMessage = async () => ({ success: false, error: 'fetch failed' });
+  await chat.send(digest);
+  expect(skills.runs).toHaveLength(2);
+
+  await chat.send('/weekly-digest of last week');
+  expect(main.sent.at(-1)?.[0]).toBe('/weekly-digest of last week');
 });
 
 test('two runs may say the same', async () => {

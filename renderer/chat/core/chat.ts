@@ -1,3 +1,8 @@
+import {
+  getSkillShortcut,
+  type RunnableSkill,
+  runningSkillText,
+} from '../../../bridge/running-skill';
 import { isStopIntent } from '../../../bridge/stop-intent';
 import { Activity } from './activity';
 import { AgentEvents } from './agent-events';
@@ -85,12 +90,13 @@ export class Chat {
   }
 
   /**
-   * Sends a text in the open conversation, or stops its agent when that is at work and the text
-   * asks for it. Resolves false when the text was refused: the transcript then says why, and the
-   * text is in the composer.
+   * Sends a text in the open conversation, or runs a skill there, which a text may call by its
+   * shortcut. While the agent is at work, a text that asks for it stops that. Resolves false when the
+   * message was refused: the transcript then says why, and the text is in the composer.
    */
-  readonly send = async (text: string): Promise<boolean> => {
+  readonly send = async (message: string | RunnableSkill): Promise<boolean> => {
     const taskId = this.conversations.activeTaskId.value;
+    const text = typeof message === 'string' ? message : runningSkillText(message);
     if (!text.trim()) return false;
     if (!taskId) {
       console.warn('[App] handleSendMessage called without activeTaskId — skipping send');
@@ -101,8 +107,11 @@ export class Chat {
       await this.stop(taskId);
       return true;
     }
-    const isSent = await this.sending.send(taskId, text);
-    if (!isSent) this.composer.giveBack(taskId, text);
+    let skill = typeof message === 'string' ? undefined : message;
+    if (text.trim().startsWith('/')) skill = await this.surroundings.skills.called(text);
+    const isSent = await this.sending.send(taskId, skill ? runningSkillText(skill) : text);
+    if (skill?.id && isSent) this.surroundings.skills.countRun(skill.id);
+    if (!isSent) this.composer.giveBack(taskId, skill ? callOf(skill) : text);
     return isSent;
   };
 
@@ -160,4 +169,9 @@ export class Chat {
       createStatusMessage(STORAGE_FULL, 'error', this.surroundings.clock.now()),
     );
   }
+}
+
+/** What the user writes to run a skill. One that isn't stored can't be called. */
+function callOf({ id, name, prompt }: RunnableSkill): string {
+  return id ? getSkillShortcut(name) : prompt;
 }

@@ -1,3 +1,4 @@
+import type { RunnableSkill } from '../../../bridge/running-skill';
 import { isStopIntent } from '../../../bridge/stop-intent';
 import type { Chat } from './chat';
 import { Observable } from './observable';
@@ -20,21 +21,26 @@ export class Composer {
   readonly setText = (text: string): void => this.text.set(text);
 
   /** Sends what is written, unless this is not the moment. Answers whether it went off. */
-  readonly submit = (): boolean => {
-    const text = this.text.value.trim();
+  readonly submit = (): boolean => this.deliver(this.text.value.trim());
+
+  /** Runs a skill in place of the text that called it. */
+  readonly runSkill = (skill: RunnableSkill): boolean => this.deliver(skill);
+
+  private deliver(message: string | RunnableSkill): boolean {
     const taskId = this.chat.conversations.activeTaskId.value;
     const now = this.chat.surroundings.clock.now();
-    if (!text || !taskId || this.chat.connection.status.value !== 'connected') return false;
-    if (this.chat.activity.working.value.has(taskId) && !isStopIntent(text)) return false;
+    if (!message || !taskId || this.chat.connection.status.value !== 'connected') return false;
+    const isStop = typeof message === 'string' && isStopIntent(message);
+    if (this.chat.activity.working.value.has(taskId) && !isStop) return false;
     // A second press of the key was meant for the same message.
     const { lastSend } = this;
     if (lastSend.taskId === taskId && now - lastSend.at < SEND_GAP_MS) return false;
 
     this.lastSend = { taskId, at: now };
     this.text.set('');
-    void this.chat.send(text);
+    void this.chat.send(message);
     return true;
-  };
+  }
 
   /** Keeps a text that was refused for the conversation it was meant for, wherever it came from. */
   giveBack(taskId: string, text: string): void {

@@ -1,5 +1,6 @@
 import type { BridgeApi } from '../../../bridge';
 import { messageOf } from '../../../bridge/message-of';
+import { readRunningSkill } from '../../../bridge/running-skill';
 import { formatFriendlyError } from '../../app/friendly-errors';
 import type { Activity, PendingSend } from './activity';
 import type { Conversations } from './conversations';
@@ -86,11 +87,17 @@ export class Sending {
   private record(taskId: string, text: string): () => void {
     const task = this.conversations.find(taskId);
     if (!task) return () => {};
+    const skill = readRunningSkill(text);
     this.conversations.countMessages(taskId, 1);
     if (!task.firstUserMessage) {
-      this.conversations.updateTask(taskId, { firstUserMessage: text.slice(0, 200) });
+      this.conversations.updateTask(taskId, {
+        firstUserMessage: (skill?.name ?? text).slice(0, 200),
+      });
     }
-    if (task.messageCount === 0) void this.giveTitle(taskId, text);
+    if (task.messageCount === 0) {
+      if (skill) this.conversations.renameTask(taskId, skill.name);
+      else void this.giveTitle(taskId, text);
+    }
     return () =>
       this.conversations.updateTask(taskId, {
         messageCount: Math.max(0, (this.conversations.find(taskId)?.messageCount ?? 1) - 1),

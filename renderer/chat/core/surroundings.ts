@@ -1,4 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
+import { type SkillsStore, skillsStore } from '../../skills';
 
 /** Time, so that tests can hold it still. */
 export interface Clock {
@@ -22,6 +23,7 @@ export interface Surroundings {
   storage: KeyValueStore;
   clock: Clock;
   page: Page;
+  skills: Pick<SkillsStore, 'called' | 'countRun'>;
 }
 
 const clock: Clock = {
@@ -46,5 +48,5 @@ const page: Page = {
 };
 
 export function browserSurroundings(): Surroundings {
-  return { api: window.api, storage: window.localStorage, clock, page };
+  return { api: window.api, storage: window.localStorage, clock, page, skills: skillsStore };
 }

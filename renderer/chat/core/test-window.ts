@@ -1,5 +1,6 @@
 import type { BridgeApi, BridgeEvents } from '../../../bridge';
 import type { AgentMessageEvent } from '../../../bridge/agent';
+import type { KnownSkill } from '../../skills';
 import { Chat } from './chat';
 import type { Clock, KeyValueStore, Page, PageEvent } from './surroundings';
 
@@ -143,6 +144,13 @@ export class FakeMain {
 export class TestWindow {
   readonly main = new FakeMain();
   readonly clock = new FakeClock();
+  /** What can be run with "/", and how often that was. */
+  readonly skills = {
+    runs: [] as string[],
+    known: {} as Record<string, KnownSkill>,
+    called: async (text: string) => this.skills.known[text],
+    countRun: (id: string) => void this.skills.runs.push(id),
+  };
   readonly chat: Chat;
   readonly close: () => void;
   private readonly pageListeners = new Map<PageEvent, Set<() => void>>();
@@ -160,7 +168,13 @@ export class TestWindow {
         return () => all.delete(listener);
       },
     };
-    this.chat = new Chat(userId, { api: this.main.api, storage, clock: this.clock, page });
+    this.chat = new Chat(userId, {
+      api: this.main.api,
+      storage,
+      clock: this.clock,
+      page,
+      skills: this.skills,
+    });
     this.close = this.chat.start();
   }
 

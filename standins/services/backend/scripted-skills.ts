@@ -160,7 +160,7 @@ function showAccounts({ accounts = [], total }: Answer): string {
 
 function showBriefing({ news = [], waiting = [], datasets = [] }: Answer): string {
   const contact = ({ name, company, last_contact }: Contact) =>
-    `- **${name}**${company ? `, ${company}` : ''}: last contact on ${last_contact}`;
+    `- **${name}**${company ? `, ${company}` : ''} · ${dayAndMonth(last_contact)}`;
   const parts = [
     ['What moved', news.map(contact)],
     ['Waiting to hear from you', waiting.map(contact)],
@@ -183,6 +183,9 @@ function showRoutines(routines: Routine[]): string {
   );
   return `This runs on a schedule:\n\n${lines.join('\n')}\n\n${link}`;
 }
+
+const dayAndMonth = (date: string) =>
+  new Date(date).toLocaleDateString('en-GB', { day: 'numeric', month: 'short', timeZone: 'UTC' });
 
 /** Five columns at most. The newest stands near the front, where a narrow window shows it. */
 function table(rows: Record<string, unknown>[]): string {

@@ -1,4 +1,5 @@
 import { Square } from 'lucide-react';
+import { useSlashMenu } from '../../../skills';
 import {
   type ConnectionStatus,
   useActiveTaskId,
@@ -10,7 +11,7 @@ import {
 } from '../../core';
 import { ConnectButton, isTrying } from '../connect-button';
 import styles from './composer.module.css';
-import { COMPOSER_INPUT_ID, useFocusWhen } from './focus-composer';
+import { COMPOSER_INPUT_ID, focusComposer, useFocusWhen } from './focus-composer';
 import { PromptBox } from './prompt-box';
 import boxStyles from './prompt-box.module.css';
 
@@ -21,10 +22,20 @@ export function Composer({ isShown }: { isShown: boolean }) {
   const isWorking = useIsWorking();
   const { status } = useConnection();
   const isConnected = status === 'connected';
+  const slash = useSlashMenu({
+    text,
+    isEnabled: isConnected && !isWorking,
+    onRun: composer.runSkill,
+    onInsert: (prompt) => {
+      composer.setText(prompt);
+      focusComposer();
+    },
+  });
   useFocusWhen(isShown && isConnected, COMPOSER_INPUT_ID, useActiveTaskId());
 
   return (
     <div className={styles.composer} data-demo-tour="chat-input">
+      {slash.menu}
       <PromptBox
         id={COMPOSER_INPUT_ID}
         label="Message"
@@ -33,6 +44,8 @@ export function Composer({ isShown }: { isShown: boolean }) {
         isLocked={!isConnected || isWorking}
         onChange={composer.setText}
         onSubmit={composer.submit}
+        onKeyDown={slash.onKeyDown}
+        fieldProps={slash.fieldProps}
         action={
           isWorking ? (
             <button

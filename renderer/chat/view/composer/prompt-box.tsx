@@ -1,5 +1,11 @@
 import { ArrowUp } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useRef } from 'react';
+import {
+  type AriaAttributes,
+  type AriaRole,
+  type KeyboardEvent,
+  type ReactNode,
+  useRef,
+} from 'react';
 import { Tooltip } from '../../../ui';
 import styles from './prompt-box.module.css';
 
@@ -12,6 +18,10 @@ interface Props {
   onSubmit: () => void;
   /** Nothing can be written or sent now. The field keeps the focus all the same. */
   isLocked?: boolean;
+  /** Gets every key first, and tells whether it used it. */
+  onKeyDown?: (event: KeyboardEvent) => boolean;
+  /** What the field is to something that it controls. */
+  fieldProps?: AriaAttributes & { role?: AriaRole };
   /** Takes the place of the button that sends. */
   action?: ReactNode;
 }
@@ -25,6 +35,8 @@ export function PromptBox({
   onChange,
   onSubmit,
   isLocked = false,
+  onKeyDown,
+  fieldProps,
   action,
 }: Props) {
   const input = useRef<HTMLTextAreaElement>(null);
@@ -38,6 +50,7 @@ export function PromptBox({
     <div className={styles.box} data-locked={isLocked || undefined}>
       <textarea
         ref={input}
+        {...fieldProps}
         id={id}
         className={styles.input}
         rows={1}
@@ -47,7 +60,7 @@ export function PromptBox({
         readOnly={isLocked}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => {
-          if (!isSendKey(event)) return;
+          if (onKeyDown?.(event) || !isSendKey(event)) return;
           event.preventDefault();
           onSubmit();
         }}

@@ -1,4 +1,5 @@
 import { Pencil } from 'lucide-react';
+import { type RunningSkill, readRunningSkill } from '../../../../bridge/running-skill';
 import { type UserMessage, useChat } from '../../core';
 import { focusComposer } from '../composer/focus-composer';
 import { CopyButton } from '../copy-button';
@@ -6,8 +7,10 @@ import smallButton from '../small-button.module.css';
 import styles from './message-block.module.css';
 import { Time } from './time';
 
-export function UserBubble({ message, text }: { message: UserMessage; text: string }) {
+export function UserBubble({ message, text: whole }: { message: UserMessage; text: string }) {
   const { composer } = useChat();
+  const skill = readRunningSkill(whole);
+  const text = skill?.instructions ?? whole;
   const edit = () => {
     composer.setText(text);
     focusComposer();
@@ -15,7 +18,7 @@ export function UserBubble({ message, text }: { message: UserMessage; text: stri
   return (
     <>
       <div className={styles.bubble}>
-        <p>{text}</p>
+        {skill ? <SkillRun skill={skill} /> : <p>{text}</p>}
         <Time at={message.timestamp} />
       </div>
       <div className={styles.actions}>
@@ -31,5 +34,15 @@ export function UserBubble({ message, text }: { message: UserMessage; text: stri
         </button>
       </div>
     </>
+  );
+}
+
+/** The short command that the user gave, with the instructions behind it folded away. */
+function SkillRun({ skill }: { skill: RunningSkill }) {
+  return (
+    <details className={styles.skill}>
+      <summary>{skill.shortcut === '/' ? skill.name : skill.shortcut}</summary>
+      <p>{skill.instructions}</p>
+    </details>
   );
 }

@@ -1,0 +1,6 @@
+/** The skills that the agent can run: the page's one list of them, and what shows it. */
+export { CategoryIcon } from './category-icon';
+export { useSlashMenu } from './slash-menu/use-slash-menu';
+export { getSavedSkillIds, saveSkillId } from './store/skill-memory';
+export { type KnownSkill, type SkillsStore, skillsStore } from './store/skills-store';
+export { useSkills } from './store/use-skills';

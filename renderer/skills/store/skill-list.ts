@@ -1,0 +1,62 @@
+import type { SkillCategory } from '../../../bridge/skills';
+import type { KnownSkill } from './skills-store';
+
+export type SortOrder = 'default' | 'a-z' | 'recently-used' | 'most-used';
+
+export interface SkillFilter {
+  search: string;
+  category: SkillCategory | 'All';
+  sortOrder: SortOrder;
+}
+
+type Compare = (a: KnownSkill, b: KnownSkill) => number;
+
+const byName: Compare = (a, b) => a.name.localeCompare(b.name);
+
+const ORDERS: Record<SortOrder, Compare> = {
+  default: (a, b) => Number(b.featured) - Number(a.featured) || byName(a, b),
+  'a-z': byName,
+  'recently-used': (a, b) => lastRun(b) - lastRun(a) || byName(a, b),
+  'most-used': (a, b) => b.runCount - a.runCount || byName(a, b),
+};
+
+/** The skills that fit, in the order wanted. */
+export function filterSkills(
+  skills: readonly KnownSkill[],
+  { search, category, sortOrder }: SkillFilter,
+): KnownSkill[] {
+  const wanted = search.trim() ? search.toLowerCase() : '';
+  return skills
+    .filter((skill) => category === 'All' || skill.category === category)
+    .filter((skill) => matches(skill, wanted))
+    .toSorted(ORDERS[sortOrder]);
+}
+
+export function matches({ name, description }: KnownSkill, lowerCaseText: string): boolean {
+  return [name, description].some((text) => text.toLowerCase().includes(lowerCaseText));
+}
+
+function lastRun({ lastRunAt = '' }: KnownSkill): number {
+  return Date.parse(lastRunAt) || 0;
+}
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** "5m ago", short enough for a card. */
+export function relativeTime(date: string | undefined, now = Date.now()): string {
+  if (!date) return 'Never';
+  const age = now - Date.parse(date);
+  if (Number.isNaN(age)) return 'Unknown';
+  const units: [limit: number, unit: number, name: string][] = [
+    [HOUR, MINUTE, 'm'],
+    [DAY, HOUR, 'h'],
+    [7 * DAY, DAY, 'd'],
+    [35 * DAY, 7 * DAY, 'w'],
+    [Number.POSITIVE_INFINITY, 30 * DAY, 'mo'],
+  ];
+  if (age < MINUTE) return 'Just now';
+  const [, unit, name] = units.find(([limit]) => age < limit)!;
+  return `${Math.floor(age / unit)}${name} ago`;
+}

@@ -1,0 +1,101 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from 'vitest';
+import type { BridgeApi } from '../../../bridge';
+import { getSkillShortcut } from '../../../bridge/running-skill';
+import type { Skill } from '../../../bridge/skills';
+import { filterSkills, relativeTime } from './skill-list';
+import { getSavedSkillIds, loadSkillDraft } from './skill-memory';
+import { SkillsStore } from './skills-store';
+
+const skill = (id: string, name: string, more: Partial<Skill> = {}): Skill => ({
+  id,
+  name,
+  description: '',
+  category: 'Custom',
+  prompt: `Do ${name}`,
+  author: 'tindral',
+  version: 1,
+  featured: false,
+  ...more,
+});
+
+let listed: Skill[];
+let store: SkillsStore;
+beforeEach(() => {
+  localStorage.clear();
+  listed = [skill('b', 'Briefing'), skill('leads', 'Lead Search', { featured: true })];
+  const api = {
+    skills: { list: async () => listed, delete: async () => ({ success: true }) },
+    cron: { syncSkillSave: async () => ({ success: true }) },
+  };
+  store = new SkillsStore(() => api as unknown as BridgeApi);
+});
+
+const shown = (sortOrder: Parameters<typeof filterSkills>[1]['sortOrder'], search = '') =>
+  filterSkills(store.getState().skills ?? [], { search, category: 'All', sortOrder }).map(
+    ({ name }) => name,
+  );
+
+test('runs are counted for good, and order the list', async () => {
+  await store.load();
+  store.countRun('b');
+  await store.load();
+  expect(store.getState().skills).toMatchObject([{ runCount: 1 }, { runCount: 0 }]);
+  expect(shown('default')).toEqual(['Lead Search', 'Briefing']);
+  expect(shown('recently-used')).toEqual(['Briefing', 'Lead Search']);
+  expect(shown('most-used')).toEqual(['Briefing', 'Lead Search']);
+  expect(shown('a-z', 'SEARCH')).toEqual(['Lead Search']);
+  expect(shown('a-z', ' search')).toEqual(['Lead Search']);
+  expect(shown('a-z', ' ')).toHaveLength(2);
+});
+
+test('saved skills survive a list that could not be read, and go with skills that are gone', async () => {
+  localStorage.setItem('tindral-saved-skill-ids', '["b", "old"]');
+  await store.load();
+  expect([...store.getState().savedIds]).toEqual(['b']);
+  store.save('leads');
+  const skills = listed;
+  listed = [];
+  await store.load();
+  listed = null as never;
+  await store.load();
+  expect(store.getState()).toMatchObject({ skills: [], error: expect.any(Error) });
+  expect([...getSavedSkillIds()]).toEqual(['b', 'leads']);
+
+  listed = skills.slice(1);
+  await store.delete('b');
+  expect([...store.getState().savedIds]).toEqual(['leads']);
+});
+
+test('damaged notes count as none', async () => {
+  for (const key of ['tindral-saved-skills', 'tindral-skill-runs', 'tindral_skill_draft_new'])
+    localStorage.setItem(key, '{"b":');
+  await store.load();
+  expect(store.getState().skills).toHaveLength(2);
+  expect(loadSkillDraft('new')).toBeUndefined();
+});
+
+test.each([
+  ['LinkedIn: Post -- Ideas!', '/linkedin-post-ideas'],
+  [' Café ', '/caf'],
+  ['週報', '/'],
+])('%j is called by %s', async (name, shortcut) => {
+  expect(getSkillShortcut(name)).toBe(shortcut);
+  listed = [skill('x', name), skill('y', name)];
+  expect(await store.called(` ${shortcut}`)).toMatchObject({ id: 'x' });
+  expect(await store.called(`${shortcut} now`)).toBeUndefined();
+});
+
+test.each([
+  [59 / 60, 'Just now'],
+  [-5, 'Just now'],
+  [59, '59m ago'],
+  [60, '1h ago'],
+  [6 * 1440, '6d ago'],
+  [34 * 1440, '4w ago'],
+  [35 * 1440, '1mo ago'],
+  [400 * 1440, '13mo ago'],
+])('%d minutes ago reads "%s"', (minutes, text) => {
+  const now = Date.parse('2030-01-01T12:00:00Z');
+  expect(relativeTime(new Date(now - minutes * 60_000).toISOString(), now)).toBe(text);
+});

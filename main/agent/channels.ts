@@ -13,6 +13,8 @@ import {
 } from './gateway/gateway-process';
 import { getByokConfig } from './own-key/own-key';
 import { OwnKeyReports } from './own-key/own-key-reports';
+import type { LongJobs } from './progress/long-jobs';
+import { SignInFailsafe } from './progress/sign-in-failsafe';
 import { getTindralStateDir } from './state-dir';
 import { classifyMessage } from './turns/chat-router';
 import type { ChatTurns } from './turns/chat-turns';
@@ -32,7 +34,7 @@ export function getChatTurns(): ChatTurns {
 export function registerAgentChannels(): void {
   const client = getGatewayClient();
   const reports = new OwnKeyReports(() => getByokConfig().enabled, getApiClient);
-  const { link, turns } = openConversations({
+  const { link, turns, jobs } = openConversations({
     client,
     token: getGatewayToken(),
     registry: runRegistry,
@@ -46,13 +48,25 @@ export function registerAgentChannels(): void {
     classify: classifyMessage,
     onUserMessage: (sessionKey, text) => reports.noteQuestion(sessionKey, text),
     onAnswer: (sessionKey, text) => reports.reportAnswer(sessionKey, text),
+    read: readBackend,
+    datasetLink: (tableId) => `${getTindralWebUrl()}/datasets/${tableId}`,
   });
   chatTurns = turns;
+  new SignInFailsafe(async () => getAuthService()?.ensureFreshToken()).listenTo(client);
   runRegistry.onChange = (runningTaskIds) => safeSend('task:running-state', { runningTaskIds });
   runRegistry.startSweep();
 
   registerConversationChannels(turns);
-  registerConnectionChannels(link, client);
+  registerConnectionChannels(link, client, jobs);
+}
+
+/** A backend that doesn't answer must not end what looks at it again and again. */
+const READ_LIMIT_MS = 15_000;
+
+async function readBackend(path: string): Promise<unknown> {
+  const client = getApiClient();
+  if (!client) throw new Error('No backend is configured');
+  return client.request('GET', path, undefined, AbortSignal.timeout(READ_LIMIT_MS));
 }
 
 function registerConversationChannels(turns: ChatTurns): void {
@@ -74,7 +88,11 @@ function registerConversationChannels(turns: ChatTurns): void {
   );
 }
 
-function registerConnectionChannels(link: GatewayLink, client: GatewayClient): void {
+function registerConnectionChannels(
+  link: GatewayLink,
+  client: GatewayClient,
+  jobs: LongJobs,
+): void {
   handle('agent:connect', async () => {
     try {
       // Whoever else holds the port must not hear the gateway's token.
@@ -86,7 +104,10 @@ function registerConnectionChannels(link: GatewayLink, client: GatewayClient): v
     }
   });
   handle('agent:status', () => ({ connected: client.isConnected() }));
-  handle('agent:disconnect', () => link.close());
+  handle('agent:disconnect', () => {
+    link.close();
+    jobs.stop('disconnected');
+  });
   handle('gateway:ready', isGatewayReady);
   handle('config:has-api-key', hasApiKey);
   handle('config:web-url', getTindralWebUrl);

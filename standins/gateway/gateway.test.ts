@@ -41,31 +41,25 @@ test('answers a message with a growing text, from response to final', async () =
   expect(order.slice(-2)).toEqual(['end', 'chat']);
 });
 
-test('follows a lead search to its end: progress after each look, then what was found', async () => {
+test('starts a lead search with its skill, and passes its progress on', async () => {
   const { port } = await openGateway();
   const client = await openClient(port);
   await client.send('run-1', 'Find 5 fintech companies in Berlin');
   const { state, text } = await client.result('run-1');
   expect(state).toBe('final');
-  expect(text).toMatch(/all 5:[\s\S]*\| Berlin \|[\s\S]*tindral:\/\/dataset\/[0-9a-f-]{36}/);
+  expect(text).toMatch(/^<<tindral:lead_progress:\{.*"status":"generating"\}>>\n/);
 
   const calls = client.frames.flatMap(({ payload }) =>
     payload?.stream === 'tool' && payload.data?.phase === 'result' ? [payload.data] : [],
   );
-  const call = (subcommand: string, result: object) => ({
-    name: 'exec',
-    args: { subcommand, command: expect.stringContaining(`leads-query ${subcommand}`) },
-    result: { table_id: expect.any(String), ...result },
-  });
+  const command = expect.stringContaining('leads-query generate --query 5 fintech');
   expect(calls).toMatchObject([
-    call('generate', { status: 'generating' }),
-    call('status', { status: 'completed' }),
-    call('rows', { total: 5 }),
+    {
+      name: 'exec',
+      args: { subcommand: 'generate', command },
+      result: { table_id: expect.any(String), status: 'generating' },
+    },
   ]);
-  const signals = client.frames.flatMap(
-    ({ payload }) => /^<<.*"status":"(\w+)"\}>>$/.exec(payload?.data?.text ?? '')?.[1] ?? [],
-  );
-  expect(signals).toEqual(['generating', 'completed']);
 });
 
 test('a stop in mid-tool leaves a history that the model accepts: no call without its result', async () => {

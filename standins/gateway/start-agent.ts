@@ -76,6 +76,12 @@ export async function startAgent(...faults: [Faults, ...Faults[]]) {
     classify: () => Promise.reject(new Error('not asked')),
     onUserMessage: () => {},
     onAnswer: () => {},
+    read: async (path) => {
+      const headers = { authorization: `Bearer ${token}` };
+      const answer = await fetch(services.apiUrl + path, { headers });
+      return ((await answer.json()) as { data: unknown }).data;
+    },
+    datasetLink: (tableId) => `${services.webUrl}/datasets/${tableId}`,
   });
   onTestFinished(async () => {
     link.close();

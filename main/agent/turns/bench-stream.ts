@@ -2,9 +2,11 @@ import { once } from 'node:events';
 import { performance } from 'node:perf_hooks';
 import { serialize } from 'node:v8';
 import { Worker } from 'node:worker_threads';
+import type { SafeSend } from '../../shell/channels';
 import { GatewayConnection } from '../gateway/gateway-connection';
 import { GatewayEvents } from '../gateway/gateway-events';
 import type { GatewayEventFrame } from '../gateway/gateway-frames';
+import { jobsWithoutBackend } from '../progress/test-jobs';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
 
@@ -42,9 +44,11 @@ class Line extends GatewayConnection {
 
   constructor(url: string) {
     super(url);
+    const send: SafeSend = (_channel, ...payload) => void serialize(payload);
     new EventForwarding({
       registry: new RunRegistry(),
-      send: (_channel, ...payload) => void serialize(payload),
+      send,
+      jobs: jobsWithoutBackend(send),
       isGatewayReady: () => true,
       clearModelCooldown: () => {},
       onAnswer: () => {},

@@ -23,6 +23,7 @@ function setUp() {
   const turns = new ChatTurns({
     registry,
     classify,
+    jobs: { isAtWork: () => false, stop: () => {} },
     client: { sendMessage, abortAgent, generateRunId: () => `run-${++runs}` },
     send: (_channel, ...[payload]) => void shown.push(payload as AgentMessageEvent),
     freshenSignIn: async () => {},

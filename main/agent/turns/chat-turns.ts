@@ -4,6 +4,7 @@ import { readRunningSkill } from '../../../bridge/running-skill';
 import { isStopIntent } from '../../../bridge/stop-intent';
 import type { SafeSend } from '../../shell/channels';
 import type { GatewayClient } from '../gateway/gateway-client';
+import type { LongJobs } from '../progress/long-jobs';
 import type { ChatRouteDecision, RouterQuestion } from './chat-router';
 import { streamRouterReply } from './router-reply';
 import type { RunRegistry } from './run-registry';
@@ -19,6 +20,8 @@ export interface ChatTurnsDeps {
   prepareGateway(sessionKey: string, calledOff: AbortSignal): Promise<void>;
   getSkillManifest(): SkillManifestEntry[];
   classify(question: RouterQuestion): Promise<ChatRouteDecision>;
+  /** What the agent has started in the conversations, and goes on without it. */
+  jobs: Pick<LongJobs, 'isAtWork' | 'stop'>;
   /** Hears what the user wrote, before the agent gets it. */
   onUserMessage(sessionKey: string, text: string): void;
 }
@@ -66,17 +69,18 @@ export class ChatTurns {
     return this.deliver(text, sessionKey, (sending) => this.run(text, sending, attachments));
   }
 
-  /** Stops a conversation: its runs, and messages that have none yet. */
+  /** Stops a conversation: its runs, messages that have none yet, and jobs that go on after one. */
   stop(sessionKey = 'main'): Promise<Done> {
-    const { client, registry } = this.deps;
+    const { client, registry, jobs } = this.deps;
     return outcome(async () => {
-      const wasBusy = registry.isBusy(sessionKey);
+      const wasBusy = this.isAtWork(sessionKey);
       for (const sending of this.sendings) if (sending.sessionKey === sessionKey) sending.stop();
       registry.clearPendingSend(sessionKey);
       // What has not reached the agent ends here, be the agent within reach or not.
       const isAtAgent = registry.gatewayRuns().some(({ taskId }) => taskId === sessionKey);
       if (isAtAgent || !wasBusy) await client.abortAgent(sessionKey);
       registry.releaseTask(sessionKey);
+      jobs.stop('stopped', sessionKey);
     });
   }
 
@@ -105,6 +109,10 @@ export class ChatTurns {
     return isStopped ? failure('Stopped.') : result;
   }
 
+  private isAtWork(sessionKey: string): boolean {
+    return this.deps.registry.isBusy(sessionKey) || this.deps.jobs.isAtWork(sessionKey);
+  }
+
   private async deliver(
     text: string,
     sessionKey: string,
@@ -112,7 +120,7 @@ export class ChatTurns {
   ): Promise<Done> {
     const { registry, freshenSignIn } = this.deps;
     if (!sessionKey) return failure('prepareSend requires a sessionKey (task id)');
-    if (isStopIntent(text) && registry.isBusy(sessionKey)) return this.stop(sessionKey);
+    if (isStopIntent(text) && this.isAtWork(sessionKey)) return this.stop(sessionKey);
 
     const sending = new Sending(sessionKey);
     this.sendings.add(sending);

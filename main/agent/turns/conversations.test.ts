@@ -9,7 +9,7 @@ const one = '10000000-0000-4000-8000-000000000000';
 const two = '20000000-0000-4000-8000-000000000000';
 const taken = { success: true };
 
-test('a lead search comes back to its conversation: words, tool calls and progress', async () => {
+test('a lead search goes on after its run, and its results come by themselves', async () => {
   const { host, link, turns, registry, sent, messages, ending } = await startAgent({});
   await host.start();
   await link.open();
@@ -17,8 +17,18 @@ test('a lead search comes back to its conversation: words, tool calls and progre
   expect(await ending(one)).toMatchObject({
     type: 'result',
     content: expect.stringMatching(
-      /^> No model[\s\S]*I'll search for 5 fintech[\s\S]*\| Berlin \|/,
+      /^> No model[\s\S]*I'll search for 5 fintech[\s\S]*by itself\.$/,
     ),
+  });
+  await vi.waitFor(() => {
+    const { type, content } = messages(one).at(-1)!;
+    expect([type, content]).toEqual(['result', expect.stringContaining('| Berlin |')]);
+  }, 30_000);
+  const progress = sent.filter(({ channel }) => channel === 'lead-progress');
+  expect(progress.at(-1)?.payload).toMatchObject({
+    found: 5,
+    status: 'completed',
+    ended: 'finished',
   });
 
   expect(JSON.stringify(messages(one))).not.toContain('tindral:lead_progress');
@@ -54,6 +64,8 @@ test('before each message the gateway learns whose it is, and may ask the model 
     classify: () => Promise.reject(new Error('not asked')),
     onUserMessage: nothing,
     onAnswer: nothing,
+    read: async () => ({}),
+    datasetLink: (id) => id,
   });
   await link.open();
   for (const id of [one, two]) {

@@ -1,11 +1,14 @@
 import type { GatewayClient } from '../gateway/gateway-client';
 import { GatewayLink } from '../gateway/gateway-link';
+import type { JobDeps } from '../progress/job';
+import { LongJobs } from '../progress/long-jobs';
 import { ChatTurns, type ChatTurnsDeps } from './chat-turns';
 import { EventForwarding, type ForwardingDeps } from './event-forwarding';
 
 interface ConversationsDeps
-  extends Omit<ChatTurnsDeps, 'client' | 'prepareGateway'>,
-    ForwardingDeps {
+  extends Omit<ChatTurnsDeps, 'client' | 'prepareGateway' | 'jobs'>,
+    Omit<ForwardingDeps, 'jobs'>,
+    Omit<JobDeps, 'tellAgent'> {
   client: GatewayClient;
   token: string;
   followGateway(listener: { onReady(): void; onEnd(): void }): void;
@@ -19,10 +22,18 @@ export function openConversations(deps: ConversationsDeps) {
   const link = new GatewayLink(client, deps.token, () =>
     send('agent:status', { connected: false }),
   );
-  const forwarding = new EventForwarding(deps);
+  const jobs = new LongJobs({
+    ...deps,
+    tellAgent: async (sessionKey, message) => {
+      const told = await turns.tell(sessionKey, message);
+      if (!told.success) console.error('[Progress] Results did not reach the agent:', told.error);
+    },
+  });
+  const forwarding = new EventForwarding({ ...deps, jobs });
   forwarding.listenTo(client);
   const turns = new ChatTurns({
     ...deps,
+    jobs,
     prepareGateway: async (sessionKey, calledOff) => {
       await link.untilOpen(calledOff);
       // After the wait: a gateway that starts has its files written anew.
@@ -38,5 +49,5 @@ export function openConversations(deps: ConversationsDeps) {
       setImmediate(() => forwarding.endLostRuns());
     },
   });
-  return { link, turns };
+  return { link, turns, jobs };
 }

@@ -1,5 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { SafeSend } from '../../shell/channels';
+import { jobsWithoutBackend } from '../progress/test-jobs';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
 
@@ -14,9 +16,12 @@ beforeEach(() => {
   client = Object.assign(new EventEmitter(), { isConnected: () => true });
   sent = [];
   isGatewayReady = true;
+  const send: SafeSend = (channel, ...[payload]) =>
+    void sent.push([channel, payload as Record<string, unknown>]);
   new EventForwarding({
     registry,
-    send: (channel, ...[payload]) => void sent.push([channel, payload as Record<string, unknown>]),
+    send,
+    jobs: jobsWithoutBackend(send),
     isGatewayReady: () => isGatewayReady,
     clearModelCooldown,
     onAnswer,

@@ -3,10 +3,12 @@ import type { SafeSend } from '../../shell/channels';
 import { debugLog, traceLog } from '../../shell/debug-log';
 import { briefText } from '../brief-json';
 import { makeRoom } from '../make-room';
+import type { LongJobs } from '../progress/long-jobs';
 import { AgentText } from './agent-text';
 import { isTaskId, type RunRegistry } from './run-registry';
 
 export interface ForwardingDeps {
+  jobs: LongJobs;
   registry: RunRegistry;
   send: SafeSend;
   isGatewayReady(): boolean;
@@ -48,6 +50,7 @@ export class EventForwarding {
 
     const content = this.readText(event, sessionKey);
     if (type === 'progress' && !content.trim()) return;
+    if (type !== 'error') this.deps.jobs.noteText(sessionKey, content);
     if (type === 'error' && /all models failed|cooldown/i.test(content)) {
       console.log('[AuthCooldown] Detected cooldown error — clearing as safety net');
       this.deps.clearModelCooldown();
@@ -62,6 +65,7 @@ export class EventForwarding {
     if (!runId) return;
     this.texts.delete(runId);
     this.deps.registry.release(runId);
+    this.deps.jobs.noteRunEnd(sessionKey);
   }
 
   private conversationOf({ type, runId, sessionKey }: AgentMessageEvent): string | undefined {
@@ -87,7 +91,7 @@ export class EventForwarding {
       this.texts.set(runId, reader);
     }
     const { text, signals } = reader.read(content, type !== 'progress');
-    for (const { channel, payload } of signals) this.deps.send(channel, payload);
+    for (const signal of signals) this.deps.jobs.noteSignal(signal);
     return text;
   }
 
@@ -98,6 +102,7 @@ export class EventForwarding {
     );
     // The gateway's tool stream doesn't say whose run it is.
     const sessionKey = this.deps.registry.taskOf(runId) ?? event.sessionKey;
+    if (isTaskId(sessionKey)) this.deps.jobs.noteToolCall(sessionKey, event);
     this.deps.send('agent:tool-call', { ...event, sessionKey });
   }
 
@@ -110,6 +115,7 @@ export class EventForwarding {
       const content = 'The agent ended before it had finished';
       this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });
       this.deps.registry.release(runId);
+      this.deps.jobs.noteRunEnd(taskId);
     }
   }
 
@@ -117,5 +123,6 @@ export class EventForwarding {
     this.deps.send('agent:status', { connected: false });
     // A gateway that is still there goes on with its runs, and they come back with the connection.
     if (!this.deps.isGatewayReady()) this.endLostRuns();
+    this.deps.jobs.stop('disconnected');
   }
 }

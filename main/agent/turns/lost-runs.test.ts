@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { expect, test, vi } from 'vitest';
+import { jobsWithoutBackend } from '../progress/test-jobs';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
 
@@ -11,6 +12,7 @@ test('runs of a gateway that has ended are over and say so; a router reply goes 
   const forwarding = new EventForwarding({
     registry,
     send,
+    jobs: jobsWithoutBackend(send),
     isGatewayReady: () => false,
     clearModelCooldown: () => {},
     onAnswer: () => {},

@@ -1,6 +1,6 @@
 import { type Block, type ModelRequest, textOf } from './model-messages';
 import { readRun } from './scripted-runs';
-import { afterTool, firstCall, firstOfRun } from './scripted-skills';
+import { afterTool, firstCall, firstOfRun, presentResults } from './scripted-skills';
 import { longReply, markdownReply, NO_MODEL, titleFor, tryThese } from './scripted-texts';
 
 /** Answers when no model is connected: enough to see every road, and honest about what it is. */
@@ -24,7 +24,7 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false): Block[
   }
 
   // What the application tells on its own, such as a project that was paused.
-  if (words.startsWith('[SYSTEM]')) return say('All right.');
+  if (words.startsWith('[SYSTEM]')) return say(presentResults(words) ?? 'All right.');
   const run = readRun(words);
   const first = () => (run ? firstOfRun(run) : tools?.length && firstCall(words, messages));
   const next = afterTool(messages) ?? first();

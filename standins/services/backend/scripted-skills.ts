@@ -8,12 +8,6 @@ interface Step {
   call?: Block;
 }
 
-interface ScriptCall {
-  skill: string;
-  script: string;
-  args: string[];
-}
-
 const LEADS = 'tindral-leads/leads-query.mjs';
 const ENRICH = 'tindral-enrich/enrich-query.mjs';
 const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
@@ -83,11 +77,12 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   if (result.is_error)
     return { text: `That didn't work: ${output}\n\nNothing was changed. Shall I try again?` };
 
-  const call = partsOf(messages.at(-2)).find(({ id }) => id === result.tool_use_id);
-  const { skill, script, args = [] } = (call?.input ?? {}) as Partial<ScriptCall>;
   const record = parse(output.split(/^<</m)[0]!);
   const signal = output.match(/<<tindral:.*>>/g)?.at(-1);
-  if (signal) return followWork(`${skill}/${script}`, args, record, signal);
+  if (signal)
+    return {
+      text: `${signal}\nThis takes a moment. What comes of it will appear here by itself.`,
+    };
   if (record.message_id) return { text: 'Your message is sent.' };
   if (record.invitation_id) return { text: 'Your invitation is sent.' };
   if (record.rows) return { text: showRows(record) };
@@ -97,14 +92,14 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   return { text: `Done.\n\n\`\`\`json\n${output}\n\`\`\`` };
 }
 
-/** Passes the progress on, looks again until the work is over, and then at what came of it. */
-function followWork(program: string, args: string[], record: Answer, signal: string): Step {
-  const table = ['--table-id', record.table_id!];
-  const column = args.includes('--column-name') ? ['--column-name', record.column_name!] : [];
-  if (record.status?.startsWith('completed')) return run(signal, LEADS, 'rows', ...table);
-  if (record.status?.startsWith('error'))
-    return { text: `${signal}\nThe search ended early. Shall I try again?` };
-  return run(signal, program, 'status', ...table, ...column, '--wait', '2');
+/** Presents what the application says has come of a search or of a new column. */
+export function presentResults(message: string): string | undefined {
+  const table_id = /\bdataset ([0-9a-f-]{36})/.exec(message)?.[1];
+  if (!table_id) return undefined;
+  const json = /^(?:Partial results|Results):\n(.*)$/m.exec(message)?.[1] ?? '[]';
+  const rows = (JSON.parse(json) as { data: Record<string, unknown> }[]).map(({ data }) => data);
+  const total = Number(/^(?:Found: |Enriched: \d+\/)(\d+)/m.exec(message)?.[1] ?? 0);
+  return showRows({ rows: rows.slice(0, 25), total, table_id });
 }
 
 interface Answer {

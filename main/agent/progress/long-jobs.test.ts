@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { LongJobs } from './long-jobs';
+
+const table = '10000000-0000-4000-8000-000000000000';
+const other = '20000000-0000-4000-8000-000000000000';
+const search = { command: 'leads-query generate --query "Banks in Bern"' };
+const enrichment = { command: `enrich-query enrich --table-id ${table} --column-name "Mail"` };
+const queued = { table_id: table, column_name: 'Mail', rows_queued: 2 };
+
+let backend: Record<string, unknown>;
+let reports: Record<string, unknown>[];
+let told: [string, string][];
+let jobs: LongJobs;
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  backend = {};
+  reports = [];
+  told = [];
+  jobs = new LongJobs({
+    send: (_channel, ...[payload]) => void reports.push(payload as Record<string, unknown>),
+    read: async (path) => {
+      if (!(path in backend)) throw new Error('The backend is away');
+      return backend[path];
+    },
+    tellAgent: (...message) => void told.push(message),
+    datasetLink: (id) => `https://web/datasets/${id}`,
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+function searchStands(id: string, status: string, found: number) {
+  backend[`/lead-tables-v2/${id}/get-dataset-status`] = { table_id: id, found, status };
+  backend[`/leads/tables/${id}`] = { rows: [{ data: { Name: 'Alderworks' } }] };
+}
+const rowsStand = (...rows: object[]) => {
+  backend[`/leads/tables/${table}`] = { leads: rows.map((data) => ({ data })) };
+};
+const startSearch = (conversation: string, table_id: string) =>
+  jobs.noteToolCall(conversation, { input: search, output: { table_id } });
+const lastOf = (conversation: string) =>
+  reports.filter(({ sessionKey }) => sessionKey === conversation).at(-1);
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+test('two conversations search at once; each hears of its own and gets its results', async () => {
+  jobs.noteToolCall('a', { input: search });
+  expect(lastOf('a')).toMatchObject({ tableId: '', status: 'generating' });
+  startSearch('a', table);
+  startSearch('b', other);
+  searchStands(table, 'generating', 3);
+  searchStands(other, 'completed_no_results', 0);
+  await pass(2_000);
+  expect(lastOf('a')).toMatchObject({ tableId: table, found: 3, ended: undefined });
+  expect(lastOf('b')).toMatchObject({ tableId: other, ended: 'finished' });
+  searchStands(table, 'completed', 4);
+  await pass(2_000);
+  expect(lastOf('a')).toMatchObject({ found: 4, ended: 'finished' });
+  expect(told).toEqual([
+    ['b', expect.stringContaining('No leads matched')],
+    ['a', expect.stringMatching(/Found: 4 leads\n[\s\S]*\/datasets\/1[\s\S]*Alderworks/)],
+  ]);
+
+  // What still speaks of the search doesn't begin it again; more results do.
+  const before = reports.length;
+  jobs.noteText('a', `See https://web/datasets/${table}`);
+  jobs.noteToolCall('a', { input: `get-dataset-status ${table}` });
+  expect(reports).toHaveLength(before);
+  startSearch('a', table);
+  expect(lastOf('a')).toMatchObject({ found: 0, status: 'generating' });
+});
+
+test.each([
+  ['its end', () => jobs.stop('stopped', 'a'), 'stopped', []],
+  ['the loss of the gateway', () => jobs.stop('disconnected'), 'disconnected', []],
+  ['a word of the agent that it is over', () => signal('completed'), 'finished', []],
+  ['a backend that stays away', () => pass(700_000), 'limit', [['a', expect.any(String)]]],
+])('a search has a last word after %s', async (_what, happen, ended, messages) => {
+  startSearch('a', table);
+  await happen();
+  expect(lastOf('a')).toMatchObject({ tableId: table, ended });
+  expect(jobs.isAtWork('a')).toBe(false);
+  const count = reports.length;
+  await pass(10_000);
+  expect(reports).toHaveLength(count);
+  expect(told).toEqual(messages);
+});
+
+function signal(status: string) {
+  const ended = status === 'completed' ? ('finished' as const) : undefined;
+  const payload = { tableId: table, found: 1, analyzed: 1, completion: 1, status, ended };
+  jobs.noteSignal({ channel: 'lead-progress', payload: { ...payload, sessionKey: 'a' } });
+}
+
+test('a search without a dataset ends with the answer or with its run', () => {
+  jobs.noteToolCall('a', { input: search });
+  jobs.noteToolCall('a', { input: search, output: { error: 'refused' } });
+  expect(lastOf('a')).toMatchObject({ tableId: '', ended: 'failed' });
+  jobs.noteToolCall('a', { input: search });
+  jobs.noteRunEnd('a');
+  expect(lastOf('a')).toMatchObject({ tableId: '', ended: 'disconnected' });
+});
+
+test('a column is followed until each row is filled', async () => {
+  rowsStand({ Mail_is_loading: true }, { Mail_is_loading: true });
+  jobs.noteToolCall('a', { input: enrichment, output: queued });
+  await pass(0);
+  expect(lastOf('a')).toMatchObject({ columnName: 'Mail', enriched: 0, total: 2 });
+  rowsStand({ Mail: 'a@b.c' }, { Mail: null });
+  await pass(5_000);
+  expect(lastOf('a')).toMatchObject({ enriched: 2, completion: 100, ended: 'finished' });
+  expect(told).toEqual([['a', expect.stringContaining('column "Mail"')]]);
+});
+
+test('a column that fills no further is over, and the agent knows how many rows stayed empty', async () => {
+  rowsStand({ Mail: 'a@b.c' }, {}, {});
+  jobs.noteToolCall('a', { input: enrichment, output: queued });
+  await pass(10_000);
+  expect(lastOf('a')).toMatchObject({ enriched: 1, total: 3, ended: 'stalled' });
+  expect(told).toEqual([['a', expect.stringContaining('stalled (2 rows had no')]]);
+});

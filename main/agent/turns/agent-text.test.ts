@@ -6,6 +6,10 @@ const lead = (found: number) => `<<tindral:lead_progress:{"table_id":"t","found"
 
 test.each([
   ['Ask Clawd, then molt. moltbots stay', 'Ask Tindral, then Tindral. moltbots stay'],
+  [
+    'Write to info@molt.com, see molt.com/molt, or run `molt run`.\n```\nclawd\n```\nClawd.',
+    'Write to info@molt.com, see molt.com/molt, or run `molt run`.\n```\nclawd\n```\nTindral.',
+  ],
   [`Before\n\n${lead(1)}\n\nAfter`, 'Before\n\nAfter'],
   ['Now <<tindr', 'Now '],
   ['Take <title> and a <time in words', 'Take <title> and a <time in words'],
@@ -39,7 +43,8 @@ test('a growing text shows the same as the whole, and reports each signal once',
   const line = '⏳ LINKEDIN_PROGRESS: sent=3, total=10\n';
   const whole =
     `Moltbot looks… 👍🏽 a <b> tag\n\n${lead(1)}\n\n\nNext: clawd's list\n` +
-    `${line}| a | b |\n${lead(2)}\n日本語のテキスト molt ${lead(3)} end, <ti`;
+    `${line}| a | b |\n${lead(2)}\n日本語のテキスト molt ${lead(3)} end\n` +
+    'from `clawd a` or molt.com.\n```sh\nclawd b\n\n```\nMolt. <ti';
   const reader = new AgentText('task');
   const reported: unknown[] = [];
   for (let length = 1; length <= whole.length; length++) {

@@ -1,8 +1,15 @@
 import { goesOnFrom } from '../goes-on-from';
 import { LINE_RE, type ProgressSignal, readLine, readSignal, SIGNAL_RE } from './progress-signals';
 
-/** Names of the program behind the agent. To the user there is one assistant. */
-const OUTSIDE_NAMES_RE = /\b(?:moltbot|clawdbot|openclaw|clawd|molt)\b/gi;
+/**
+ * Names of the program behind the agent. To the user there is one assistant. In an address such a name
+ * is somebody else's.
+ */
+const OUTSIDE_NAMES_RE = /(?<![\w.@/])(?:moltbot|clawdbot|openclaw|clawd|molt)(?![\w@/]|\.\w)/gi;
+const CODE_EDGES_RE = /```|`|\n/g;
+
+/** Where a text stands at its end: in prose, in code within a line, or in a block of code. */
+type Place = 'prose' | 'inline code' | 'code block';
 
 /** The beginning of a signal at the end of a text: what has begun to show, and what may yet become one. */
 const TAG = '(?:ti|tin|tind|tindr|tindra|tindral';
@@ -19,6 +26,7 @@ const UNDECIDED_RE = new RegExp(
 export class AgentText {
   private settledRaw = '';
   private settled = '';
+  private settledPlace: Place = 'prose';
   /** Where the signals lie that have been reported. */
   private readonly reported = new Set<number>();
 
@@ -29,7 +37,7 @@ export class AgentText {
     if (!goesOnFrom(raw, this.settledRaw)) this.startAfresh();
     const end = raw.slice(this.settledRaw.length);
     const signals = this.newSignals(end, isWhole);
-    const cleanEnd = clean(end);
+    const cleanEnd = clean(end, this.settledPlace).text;
     const text = this.settled + cleanEnd;
     this.settle(raw, end, text);
     // What began like a signal and turned out to be none must still be there the next time.
@@ -56,35 +64,62 @@ export class AgentText {
     const length = settledLength(end);
     if (length === 0) return;
     // Cut from the whole, not put together: a string of many pieces is slow to send.
-    this.settled = text.slice(0, this.settled.length + clean(end.slice(0, length)).length);
+    const added = clean(end.slice(0, length), this.settledPlace);
+    this.settled = text.slice(0, this.settled.length + added.text.length);
+    this.settledPlace = added.place;
     this.settledRaw = raw.slice(0, this.settledRaw.length + length);
   }
 
   private startAfresh(): void {
     this.settledRaw = '';
     this.settled = '';
+    this.settledPlace = 'prose';
     this.reported.clear();
   }
 }
 
-function clean(text: string): string {
-  return text
+function clean(text: string, from: Place): { text: string; place: Place } {
+  const shown = text
     .replace(SIGNAL_RE, '')
     .replace(LINE_RE, '')
-    .replace(/(?:\r?\n){3,}/g, '\n\n')
-    .replace(OUTSIDE_NAMES_RE, 'Tindral');
+    .replace(/(?:\r?\n){3,}/g, '\n\n');
+  return renameInProse(shown, from);
+}
+
+/** Code stays as it is: a command with another name in it would not run. */
+function renameInProse(text: string, from: Place): { text: string; place: Place } {
+  const code: [start: number, end: number][] = [];
+  let place = from;
+  let start = 0;
+  for (const { 0: edge, index } of text.matchAll(CODE_EDGES_RE)) {
+    const next = placeAfter(edge, place);
+    if (place === 'prose') start = index;
+    else if (next === 'prose') code.push([start, index]);
+    place = next;
+  }
+  if (place !== 'prose') code.push([start, text.length]);
+  const isCode = (at: number) => code.some(([first, end]) => at >= first && at < end);
+  return {
+    text: text.replace(OUTSIDE_NAMES_RE, (name, at: number) => (isCode(at) ? name : 'Tindral')),
+    place,
+  };
+}
+
+function placeAfter(edge: string, place: Place): Place {
+  if (edge === '```') return place === 'code block' ? 'prose' : 'code block';
+  if (place === 'code block') return place;
+  return edge === '`' && place === 'prose' ? 'inline code' : 'prose';
 }
 
 /**
- * How much of a text reads the same whatever follows it: up to the end of a word that is shown, so
- * that neither a name, a signal nor a run of empty lines is cut in two.
+ * How much of a text reads the same whatever follows it: up to the space after a word that is shown,
+ * so that neither a name, an address, a signal nor a run of empty lines is cut in two.
  */
 function settledLength(text: string): number {
   const cuts = [...text.matchAll(SIGNAL_RE), ...text.matchAll(LINE_RE)];
   const afterCuts = Math.max(0, ...cuts.map((cut) => cut.index + cut[0].length));
   const undecided = text.slice(afterCuts).search(UNDECIDED_RE);
   let at = undecided < 0 ? text.length - 1 : afterCuts + undecided;
-  while (at > afterCuts && !(/\S/.test(text[at - 1]!) && /\W/.test(text[at - 1]! + text[at]!)))
-    at--;
+  while (at > afterCuts && !(/\S/.test(text[at - 1]!) && /\s/.test(text[at]!))) at--;
   return Math.max(at, 0) > afterCuts ? at : 0;
 }

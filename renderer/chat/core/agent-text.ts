@@ -1,27 +1,41 @@
 /**
- * The agent was taught to drive a browser through an extension. Here it has a window of its own,
- * so advice about installing or clicking an extension is put right before the user reads it.
+ * The agent was taught to drive a browser through an extension. Here it has a window of its own, so a
+ * user who is told to install, click or attach one reads better advice. What is said about other
+ * people's extensions is left alone, and so is code.
  */
 export function filterExtensionReferences(text: string): string {
   const lower = text.toLowerCase();
-  const isTalk = EXTENSION_TALK.some(
-    ([word, pattern]) => lower.includes(word) && pattern.test(text),
-  );
-  if (!isTalk) return text.trim();
-  return REWRITES.reduce((said, [pattern, better]) => said.replace(pattern, better), text).trim();
+  if (!CLUES.some((clue) => lower.includes(clue))) return text.trim();
+  let isAdvice = false;
+  const rewrite = (sentence: string) => {
+    // What follows such advice belongs to it: "Let me know when the tab is attached."
+    isAdvice =
+      ADVICE.some((pattern) => pattern.test(sentence)) || (isAdvice && !NAMED.test(sentence));
+    return isAdvice
+      ? REWRITES.reduce((said, [pattern, better]) => said.replace(pattern, better), sentence)
+      : sentence;
+  };
+  return text
+    .split(CODE)
+    .map((part, index) => (index % 2 ? part : part.replace(SENTENCE, rewrite)))
+    .join('')
+    .trim();
 }
 
-/** With each pattern a word that it can't do without: looking for that first is far quicker. */
-const EXTENSION_TALK: readonly [string, RegExp][] = [
-  ['relay', /browser relay/i],
-  ['extension', /(?:tindral|moltbot|chrome|browser) extension|extension icon/i],
-  ['installed', /extension.*?installed/i],
-  ['extension', /install.*?extension/i],
-  ['attach', /attach(?:ed)? (?:the )?tab/i],
-  ['the only way', /the only way.*?(?:browser|extension|relay)/i],
-  ['icon', /look for the.*?icon/i],
-  ['toolbar', /click the.*?icon.*?toolbar/i],
-  ['installed', /do you have the.*?installed/i],
+const CLUES = ['extension', 'relay', 'attach', 'icon'];
+const CODE = /(```[^]*?(?:```|$)|`[^`\n]*`)/;
+const SENTENCE = /[^\n]+?(?:[.!?]+(?=\s)|(?=\n)|$)/g;
+/** A sentence that names an extension speaks for itself. */
+const NAMED = /extension/i;
+
+const ADVICE: readonly RegExp[] = [
+  // The agent's own, by name.
+  /browser relay|(?:tindral|moltbot) extension/i,
+  // An order to the reader, about an extension that is nobody else's.
+  /(?:^[^a-z]*|please |you(?:'ll| will| can| should| must)? (?:need to |have to )?|then |just |first,? )(?:install|click|enable|attach|look for|pin|open)\b(?: on)? (?:the |a |our )?(?:(?:chrome|browser) )?(?:extension|tab\b|icon)/i,
+  /(?:click|look for) the [^.]*?icon[^.]*? toolbar/i,
+  /do you have the (?:(?:chrome|browser) )?extension installed/i,
+  /the only way[^.]*? (?:is|to use) the (?:(?:chrome|browser) )?extension/i,
 ];
 
 /** Each works on what the one before has left. */
@@ -51,7 +65,7 @@ const REWRITES: readonly [RegExp, string][] = [
   ],
   [/if not,?\s*i can help you (?:set that up|install it) first\.?/gi, ''],
   [
-    /(?:you(?:'ll| will) )?need to install.*?extension.*?$/gim,
+    /(?:you(?:'ll| will) )?need to install (?:(?:the|a|our) )?(?:tindral |moltbot |chrome |browser )*extension.*?$/gim,
     'Please use the browser window that opened.',
   ],
   [/once you've done that.*attached\.?/gi, "Let me know when you're logged in."],

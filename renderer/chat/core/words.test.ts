@@ -106,6 +106,16 @@ test.each([
     'Please install the Tindral browser. Do you have the browser installed?',
   ],
   [' Then say "attached". ', 'Then say "attached".'],
+  [
+    '1. Install the Chrome extension.\n2. Then say "attached" once it is there.',
+    '1. Install the Tindral browser.\n2. Then say "done" once it is there.',
+  ],
+  ...[
+    'Acme has 10 M users of its Chrome extension. The extension icon is a fox.',
+    'Their customers install the browser extension and click the icon in the toolbar of Chrome.',
+    'Run `install chrome extension` first.',
+    'Install their Chrome extension to see prices.',
+  ].map((fact): [string, string] => [fact, fact]),
 ])('talk of an extension is put right: %s', (said, expected) => {
   expect(filterExtensionReferences(said)).toBe(expected);
 });

@@ -8,6 +8,7 @@ export function filterExtensionReferences(text: string): string {
   if (!CLUES.some((clue) => lower.includes(clue))) return text.trim();
   let isAdvice = false;
   const rewrite = (sentence: string) => {
+    if (sentence.length > LONGEST_ADVICE) return sentence;
     // What follows such advice belongs to it: "Let me know when the tab is attached."
     isAdvice =
       ADVICE.some((pattern) => pattern.test(sentence)) || (isAdvice && !NAMED.test(sentence));
@@ -23,8 +24,10 @@ export function filterExtensionReferences(text: string): string {
 }
 
 const CLUES = ['extension', 'relay', 'attach', 'icon'];
-const CODE = /(```[^]*?(?:```|$)|`[^`\n]*`)/;
+const CODE = /(```[\s\S]*?(?:```|$)|`[^`\n]*`)/;
 const SENTENCE = /[^\n]+?(?:[.!?]+(?=\s)|(?=\n)|$)/g;
+/** Also keeps the patterns from running away on a text without an end. */
+const LONGEST_ADVICE = 500;
 /** A sentence that names an extension speaks for itself. */
 const NAMED = /extension/i;
 
@@ -33,9 +36,9 @@ const ADVICE: readonly RegExp[] = [
   /browser relay|(?:tindral|moltbot) extension/i,
   // An order to the reader, about an extension that is nobody else's.
   /(?:^[^a-z]*|please |you(?:'ll| will| can| should| must)? (?:need to |have to )?|then |just |first,? )(?:install|click|enable|attach|look for|pin|open)\b(?: on)? (?:the |a |our )?(?:(?:chrome|browser) )?(?:extension|tab\b|icon)/i,
-  /(?:click|look for) the [^.]*?icon[^.]*? toolbar/i,
+  /(?:^[^a-z]*|please |then )(?:click|look for)(?: on)? the .*?icon.*? toolbar/i,
   /do you have the (?:(?:chrome|browser) )?extension installed/i,
-  /the only way[^.]*? (?:is|to use) the (?:(?:chrome|browser) )?extension/i,
+  /the only way.*? (?:is|to use) the (?:(?:chrome|browser) )?extension/i,
 ];
 
 /** Each works on what the one before has left. */

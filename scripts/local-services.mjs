@@ -76,6 +76,7 @@ export function servicesEnv(/** @type {{ addresses: Addresses }} */ { addresses 
     SUPABASE_ANON_KEY: addresses.anonKey,
     TINDRAL_API_URL: addresses.apiUrl,
     TINDRAL_WEB_URL: addresses.webUrl,
+    ANTHROPIC_DIRECT_BASE_URL: new URL(addresses.apiUrl).origin,
   };
 }
 

@@ -4,6 +4,7 @@ import { registerAccountChannels } from '../accounts/channels';
 import { registerAgentChannels } from '../agent/channels';
 import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
 import { registerBackendChannels } from '../backend/channels';
+import { registerConnectionChannels } from '../connections/channels';
 import { registerDatasetChannels } from '../datasets/channels';
 import { registerRoutineChannels } from '../routines/channels';
 import { registerSignInChannels } from '../sign-in/channels';
@@ -22,6 +23,7 @@ const features = [
   registerSignInChannels,
   registerBackendChannels,
   registerUserChannels,
+  registerConnectionChannels,
   registerUpdateChannels,
   registerWindowChannels,
   registerFileDialogChannels,

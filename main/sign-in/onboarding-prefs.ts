@@ -7,14 +7,8 @@ import { writeJsonFile } from '../shell/write-file';
 import { toPrefs } from './onboarding-answers';
 
 /** The answers kept on this machine, unless they are another user's. */
-export function loadOwnPrefs(
-  userId: string | undefined,
-  workspaceDir = getAgentWorkspaceDir(),
-): OnboardingPrefs | null {
-  const prefs = loadOnboardingPrefs(workspaceDir);
-  const isForeign = userId && prefs?.userId && prefs.userId !== userId;
-  return isForeign ? null : prefs;
-}
+export const loadOwnPrefs = (userId: string | undefined): OnboardingPrefs | null =>
+  loadOnboardingPrefs(getAgentWorkspaceDir(), userId);
 
 export function writePrefs(prefs: OnboardingPrefs, workspaceDir = getAgentWorkspaceDir()): string {
   const path = join(workspaceDir, 'onboarding-prefs.json');

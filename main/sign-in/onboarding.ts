@@ -1,7 +1,7 @@
 import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
 import type { OnboardingPayload, OnboardingPrefs, UserProfile } from '../../bridge/user';
-import { applyOnboardingPrefsToSoul } from '../agent/persona/persona-files';
+import { applyOnboardingPrefs } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient, type TindralApiClient } from '../backend/api-client';
 import { Subscribers } from '../shell/subscribers';
@@ -68,7 +68,7 @@ function keepForAgent(payload: OnboardingPayload, userId: string | undefined): v
   persistLocalPreferences(payload, userId);
   answersSaved.tell();
   try {
-    applyOnboardingPrefsToSoul(getAgentWorkspaceDir(), payload);
+    applyOnboardingPrefs(getAgentWorkspaceDir(), payload);
     console.log('[UserIPC] SOUL.md updated from onboarding prefs');
   } catch (error) {
     console.warn('[UserIPC] SOUL.md update failed (non-fatal):', messageOf(error));
@@ -95,7 +95,7 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   const path = writePrefs(prefs);
   console.log('[UserIPC] updateOnboardingPrefs: wrote', path);
   if (auth && api) void syncProfile(auth, api, user?.id, patch);
-  applyOnboardingPrefsToSoul(getAgentWorkspaceDir(), prefs);
+  applyOnboardingPrefs(getAgentWorkspaceDir(), prefs);
   console.log('[UserIPC] updateOnboardingPrefs: SOUL.md regenerated');
 }
 

@@ -1,7 +1,7 @@
 import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
 import { TABS, type UserProfile } from '../../bridge/user';
-import { applyOnboardingPrefsToSoul } from '../agent/persona/persona-files';
+import { applyOnboardingPrefs } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
 import { handle } from '../shell/channels';
@@ -73,7 +73,7 @@ export function registerUserChannels(): void {
       const user = await getAuthService()?.getUser();
       const prefs = loadOwnPrefs(user?.id);
       if (!prefs) throw new Refusal('No onboarding-prefs.json found');
-      applyOnboardingPrefsToSoul(getAgentWorkspaceDir(), prefs);
+      applyOnboardingPrefs(getAgentWorkspaceDir(), prefs);
       console.log('[UserIPC] SOUL.md re-applied from onboarding prefs');
       return { success: true };
     }),

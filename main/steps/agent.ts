@@ -1,9 +1,6 @@
 import { dialog } from 'electron';
-import { getGatewayClient } from '../agent/gateway/gateway-client';
 import { startGateway } from '../agent/gateway/gateway-process';
 import { type AuthProxyHandle, createAuthProxy } from '../agent/model-proxy/local-proxy';
-import { writeConnectionsFile } from '../agent/persona/persona-files';
-import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getTindralApiUrl } from '../backend/environment';
 import { safeSend } from '../shell/channels';
 import { isQuitting } from '../shell/quitting';
@@ -28,7 +25,6 @@ export async function startAgent(): Promise<void> {
     console.error('Gateway startup failed:', error);
     if ((error as { code?: string }).code === 'BUNDLED_NODE_NOT_FOUND') await showMissingPart();
   }
-  void writeConnectionsFileWithRetry();
 }
 
 /** Opens the agent's road to the backend. */
@@ -69,38 +65,4 @@ async function showMissingPart(): Promise<void> {
     buttons: ['Close'],
     defaultId: 0,
   });
-}
-
-const ATTEMPTS = 5;
-const ATTEMPT_DELAY_MS = 3000;
-
-/** Tells the agent whether WhatsApp is linked, as soon as the gateway can be asked. */
-async function writeConnectionsFileWithRetry(): Promise<void> {
-  for (let attempt = 1; attempt <= ATTEMPTS; attempt++) {
-    if (isQuitting()) return;
-    const client = getGatewayClient();
-    try {
-      if (client.isConnected()) {
-        const status = await client.callGatewayMethod('channels.status', {});
-        const { linked, connected } = readWhatsApp(status);
-        writeConnectionsFile(getAgentWorkspaceDir(), linked, connected);
-        return;
-      }
-    } catch (error) {
-      console.warn(`[Bootstrap] CONNECTIONS.md attempt ${attempt}/${ATTEMPTS} failed:`, error);
-    }
-    if (attempt < ATTEMPTS) {
-      await new Promise((resolve) => setTimeout(resolve, ATTEMPT_DELAY_MS).unref());
-    }
-  }
-  console.warn('[Bootstrap] Could not write CONNECTIONS.md after all retries');
-}
-
-function readWhatsApp(status: unknown): { linked: boolean; connected: boolean } {
-  const channels = (status as { channels?: { whatsapp?: Record<string, unknown> } } | null)
-    ?.channels;
-  return {
-    linked: channels?.whatsapp?.linked === true,
-    connected: channels?.whatsapp?.connected === true,
-  };
 }

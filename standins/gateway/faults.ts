@@ -22,8 +22,13 @@ const faultsSchema = z.strictObject({
   strayRun: z.boolean().optional(),
   /** Begins the text anew after so many characters, as at a new turn. */
   restartTextAt: z.number().optional(),
-  /** Shows a made-up WhatsApp code; the phone counts as linked this long after it. */
+  /** How long after its WhatsApp code is shown the made-up phone counts as linked. */
   whatsappLinksAfterMs: z.number().optional(),
+  whatsappNeverLinks: z.boolean().optional(),
+  /** The first wait for the phone ends without a link, as after WhatsApp's restart of the stream. */
+  whatsappCutsShort: z.boolean().optional(),
+  /** WhatsApp's last error; a linked phone is not connected then. */
+  whatsappError: z.string().optional(),
   /** The time at which the clock stands at the start, for cron jobs. */
   clock: z.iso.datetime().optional(),
 });

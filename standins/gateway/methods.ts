@@ -40,7 +40,7 @@ export function createMethods({ stateDir, faults, emit, log, print }: AgentOptio
     () => Date.now() + offset,
     (job) => void runJob(job).catch((error) => log(`cron job failed: ${error}`)),
   );
-  const whatsapp = new WhatsApp(faults.whatsappLinksAfterMs, print);
+  const whatsapp = new WhatsApp(stateDir, faults, print);
 
   /** A job's prompt goes to the main session; nobody waits there, so its answer is handed over as a preview. */
   async function runJob(job: CronJob) {
@@ -86,7 +86,8 @@ export function createMethods({ stateDir, faults, emit, log, print }: AgentOptio
       whatsapp.logout();
       return {};
     },
-    'web.login.start': () => whatsapp.startLogin(),
+    'web.login.start': (params) =>
+      whatsapp.startLogin(z.object({ verbose: z.boolean().default(false) }).parse(params).verbose),
     'web.login.wait': (params) =>
       whatsapp.waitForLogin(z.object({ timeoutMs: z.number() }).parse(params).timeoutMs),
     'cron.list': (params) => ({

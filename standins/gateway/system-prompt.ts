@@ -20,9 +20,11 @@ export function systemPrompt(workspace: string, skills: Skill[], message: string
 const TOOLS = `# Your tools
 
 You work through skills. Before you use one, read its instructions with read_skill, then run its \
-scripts with run_skill_script as they say. list_routines tells what runs on \
-a schedule; to change that, send the user to [Routines](tindral://tab/routines). You have no other \
-tools here: no browser, no shell and no web search. When a task needs one of those, say so plainly and offer what you can do instead.
+scripts with run_skill_script as they say. list_routines tells what runs on a schedule; to change \
+that, send the user to [Routines](tindral://tab/routines). You have no other tools here: no browser, \
+no shell and no web search. A linked WhatsApp is for practice: you can tell whether it is linked, but \
+no message reaches a phone. When a task needs one of those, say so plainly and offer what you can do \
+instead.
 
 Scripts may print progress signals, lines of the form <<tindral:…>>. Copy the newest one unchanged \
 onto a line of its own in your reply: the application reads it and hides it from the user.`;

@@ -1,67 +1,101 @@
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { encodeQR } from 'qr';
+import { z } from 'zod';
+import type { Faults } from './faults';
+import { readJson, writeJson } from './json-file';
+
+/** What a phone reads that scans the code all the same. */
+const CODE =
+  'This is a practice agent on your own computer. It links no phone and sends no messages.';
+const PRACTICE_PHONE = { e164: '+1 555 0100 (practice)', jid: 'practice@s.whatsapp.net' };
+const LINKS_AFTER_MS = 5_000;
+
+const linkFile = z.object({ linkedAt: z.number() });
 
 /**
- * The WhatsApp channel. This agent has none, and says so. For tests it shows a made-up code, and a
- * while later the phone counts as linked.
+ * The WhatsApp channel, for practice: a while after the code is shown a made-up phone counts as
+ * linked, and stays so until it is logged out.
  */
 export class WhatsApp {
+  private readonly path: string;
   private linkedAt: number | undefined;
+  /** When the code on show links by itself; a new code takes its place. */
+  private login: { linksAt: number } | undefined;
+  private mayBeCutShort: boolean;
 
   constructor(
-    private readonly linksAfterMs: number | undefined,
+    stateDir: string,
+    private readonly faults: Faults,
     private readonly print: (text: string) => void,
-  ) {}
+  ) {
+    this.path = join(stateDir, 'credentials', 'whatsapp.json');
+    this.linkedAt = linkFile.safeParse(readJson(this.path)).data?.linkedAt;
+    this.mayBeCutShort = faults.whatsappCutsShort ?? false;
+  }
 
   status() {
-    const linked = this.linkedAt !== undefined && Date.now() >= this.linkedAt;
-    const self = linked ? { e164: '+15550100', jid: '15550100@s.whatsapp.net' } : {};
+    const linked = this.linkedAt !== undefined;
+    const lastError = this.faults.whatsappError ?? null;
+    const self = linked ? PRACTICE_PHONE : {};
     return {
       channels: {
         whatsapp: {
           linked,
           configured: linked,
-          connected: linked,
+          connected: linked && !lastError,
           running: linked,
           self,
-          lastConnectedAt: linked ? this.linkedAt : null,
-          lastError: null,
+          lastConnectedAt: this.linkedAt ?? null,
+          lastError,
         },
       },
       channelAccounts: { whatsapp: linked ? [{ self }] : [] },
     };
   }
 
-  startLogin() {
-    if (this.linksAfterMs === undefined)
-      return { message: "WhatsApp can't be linked here: this is a local agent without channels." };
-    this.linkedAt = Date.now() + this.linksAfterMs;
-    this.print(squares((dark) => (dark ? '██' : '  '), '\n'));
-    return { qrDataUrl: picture() };
+  startLogin(verbose: boolean) {
+    this.login = { linksAt: Date.now() + (this.faults.whatsappLinksAfterMs ?? LINKS_AFTER_MS) };
+    const code = encodeQR(CODE, 'raw');
+    if (verbose) this.print(inBlocks(code));
+    return { qrDataUrl: picture(code) };
   }
 
   async waitForLogin(timeoutMs: number) {
-    if (this.linkedAt === undefined) return { connected: false };
-    await wait(Math.min(timeoutMs, Math.max(0, this.linkedAt - Date.now())));
-    return { connected: this.status().channels.whatsapp.connected };
+    const { login } = this;
+    if (!login) return { connected: false, message: 'There is no code to wait for.' };
+    const linksIn = this.faults.whatsappNeverLinks ? Infinity : login.linksAt - Date.now();
+    await wait(Math.max(0, Math.min(timeoutMs, linksIn)));
+    if (login !== this.login || linksIn > timeoutMs) return { connected: false };
+    if (this.mayBeCutShort) {
+      this.mayBeCutShort = false;
+      return { connected: false, message: 'Stream errored (restart required)' };
+    }
+    this.login = undefined;
+    this.keep(Date.now());
+    return { connected: true };
   }
 
   logout(): void {
-    this.linkedAt = undefined;
+    this.login = undefined;
+    this.keep(undefined);
+  }
+
+  private keep(linkedAt: number | undefined): void {
+    this.linkedAt = linkedAt;
+    writeJson(this.path, { linkedAt });
   }
 }
 
-const SIZE = 21;
-
-/** A pattern that looks like a code and holds nothing. */
-function squares(draw: (dark: boolean, x: number, y: number) => string, lineEnd: string): string {
-  const rows = Array.from({ length: SIZE }, (_, y) =>
-    Array.from({ length: SIZE }, (_, x) => draw((x * y + x + y * 3) % 5 < 2, x, y)).join(''),
-  );
-  return rows.join(lineEnd) + lineEnd;
+function inBlocks(code: boolean[][]): string {
+  return code.map((row) => `${row.map((dark) => (dark ? '██' : '  ')).join('')}\n`).join('');
 }
 
-function picture(): string {
-  const dark = squares((dark, x, y) => (dark ? `M${x} ${y}h1v1h-1z` : ''), '');
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-2 -2 25 25" width="250" height="250" shape-rendering="crispEdges"><path fill="white" d="M-2-2h25v25h-25z"/><path d="${dark}"/></svg>`;
+function picture(code: boolean[][]): string {
+  const squares = code.flatMap((row, y) =>
+    row.map((dark, x) => (dark ? `M${x} ${y}h1v1h-1z` : '')),
+  );
+  const size = code.length;
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size} ${size}" width="${size * 6}" height="${size * 6}" shape-rendering="crispEdges"><path fill="white" d="M0 0h${size}v${size}H0z"/><path d="${squares.join('')}"/></svg>`;
   return `data:image/svg+xml;base64,${Buffer.from(svg).toString('base64')}`;
 }

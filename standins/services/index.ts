@@ -3,7 +3,9 @@ import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { answerBackend, refuseBackend } from './backend';
 import { type Fault, Faults } from './faults';
+import { answerConsent } from './google-consent';
 import { BadRequest, bearer, type Incoming, type Reply, readIncoming, sendReply } from './http';
+import { answerOwnKey } from './own-key';
 import { createSignInRoutes, refuseRefresh, refuseToken } from './sign-in/routes';
 import { Sessions } from './sign-in/sessions';
 import { Tokens } from './sign-in/tokens';
@@ -59,6 +61,8 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
     else if (fault) return answerFault(fault, path);
 
     if (path.startsWith('/auth/v1/')) return answerSignIn(incoming);
+    if (path.startsWith('/v1/')) return answerOwnKey(incoming);
+    if (path.startsWith('/oauth/')) return answerConsent(incoming, store);
     if (!path.startsWith('/rest/v1/') && !path.startsWith('/api/v1/')) return webPage(path);
 
     const userId = (await tokens.readAccess(bearer(incoming.request)))?.userId;

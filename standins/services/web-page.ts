@@ -33,4 +33,11 @@ const pages = [
       'You are using local services, made for development and trying things out. The terms of the hosted product stand on its own website.',
     ],
   },
+  {
+    at: /^\/community$/,
+    says: [
+      'Community',
+      'You are using local services. People who use the hosted product meet in its Slack community, where they help each other and tell us what they miss.',
+    ],
+  },
 ] as const;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getAgentWorkspaceDir } from '../state-dir';
 import { giveAgentTo } from './agent-owner';
-import { applyOnboardingPrefsToSoul } from './persona-files';
+import { applyOnboardingPrefs } from './persona-files';
 
 let home: string;
 beforeEach(() => {
@@ -24,7 +24,7 @@ const read = (name: string) => readFileSync(path(name), 'utf8');
 test('the next user gets an agent that knows nothing of the last, who finds theirs again', async () => {
   expect(await giveAgentTo(ada)).toBe(true);
   expect(await giveAgentTo(ada)).toBe(false);
-  applyOnboardingPrefsToSoul(getAgentWorkspaceDir(), { name: 'Ada', autonomyLevel: 'independent' });
+  applyOnboardingPrefs(getAgentWorkspaceDir(), { name: 'Ada', autonomyLevel: 'independent' });
   writeFileSync(path('MEMORY.md'), 'Ada sells boats');
   writeFileSync(path('auth-profiles.json'), '{}');
   mkdirSync(path('../sessions'));

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CompleteProfile } from '../../../bridge/user';
 import { buildAutonomyDirective } from './autonomy';
-import { applyOnboardingPrefsToSoul, initializeBootstrap } from './persona-files';
+import { applyOnboardingPrefs, initializeBootstrap } from './persona-files';
 
 let dir: string;
 beforeEach(() => {
@@ -62,13 +62,33 @@ test.each([
   expect(buildAutonomyDirective(level)).toContain(`**Autonomy Level: ${headline}**\n\n`);
 });
 
+test('the notes hold one rule on how far the agent may go, and keep it when they are written anew', async () => {
+  const rules = () => `${read('SOUL.md')}${read('USER.md')}`.match(/Autonomy (Level|Pref).*/g);
+  const asked = [
+    'Autonomy Level: Ask Before Acting (STRICT)**',
+    'Autonomy Preference:** ask-first',
+  ];
+  await initializeBootstrap(dir, user, data);
+  const prefs = { autonomyLevel: 'ask-first', role: 'Sales', primaryGoal: null };
+  writeFileSync(join(dir, 'onboarding-prefs.json'), JSON.stringify({ ...prefs, userId: user.id }));
+  applyOnboardingPrefs(dir, prefs);
+  expect(rules()).toEqual(asked);
+  expect(read('USER.md')).toContain('- **Role:** Sales\n');
+  expect(read('USER.md')).not.toContain('Primary Goal');
+
+  await initializeBootstrap(dir, user, data, true);
+  expect(rules()).toEqual(asked);
+  await initializeBootstrap(dir, { ...user, id: 'somebody else' }, data, true);
+  expect(rules()).toContain('Autonomy Level: Act Independently**');
+});
+
 test('preferences have one place in SOUL.md, wherever its markers were left', () => {
   const block = /<!-- onboarding:start -->\n(.*?)<!-- onboarding:end -->/gs;
-  applyOnboardingPrefsToSoul(dir, { name: 'nobody reads this' });
+  applyOnboardingPrefs(dir, { name: 'nobody reads this' });
 
   writeFileSync(join(dir, 'SOUL.md'), '<!-- onboarding:end -->\nkeep <!-- onboarding:start -->');
-  applyOnboardingPrefsToSoul(dir, { name: ' ', companyWebsite: ' <acme.com>' });
-  applyOnboardingPrefsToSoul(dir, { name: 'Ada', companyWebsite: ' <acme.com>' });
+  applyOnboardingPrefs(dir, { name: ' ', companyWebsite: ' <acme.com>' });
+  applyOnboardingPrefs(dir, { name: 'Ada', companyWebsite: ' <acme.com>' });
   const text = read('SOUL.md');
   expect(text).toMatch(/^<!-- onboarding:end -->\nkeep /);
   expect(text.match(/\*\*Name:\*\* (.*)/g)).toEqual(['**Name:** Ada']);

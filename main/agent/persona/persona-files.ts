@@ -10,12 +10,12 @@ import heartbeat from './heartbeat.md?raw';
 import identity from './identity.md?raw';
 import { type PersonaPrefs, withOnboardingSection } from './onboarding';
 import soulTemplate from './soul.md?raw';
-import { generateUserMd } from './user';
+import { generateUserMd, withAnswers } from './user';
 
 /** Says from what the files were made, and whose they are. */
 export const BOOTSTRAP_META_FILE = '.bootstrap-meta.json';
 /** A new number makes every installation write its files again: raise it with any change of a text. */
-const TEMPLATE_VERSION = 2026042101;
+const TEMPLATE_VERSION = 2026042102;
 
 /**
  * Writes the files that tell the agent who it is and whom it serves, when their inputs or texts have
@@ -39,6 +39,9 @@ export async function initializeBootstrap(
   write('IDENTITY.md', identity);
   const autonomy = buildAutonomyDirective(profile?.onboarding_data?.preferences?.autonomy_level);
   write('SOUL.md', fill(soulTemplate, { firstName: user.firstName || 'the user', autonomy }));
+  // What was chosen on this machine holds, also when the backend has missed it.
+  const prefs = loadOnboardingPrefs(workspaceDir, user.id);
+  if (prefs) applyOnboardingPrefs(workspaceDir, prefs);
   write('BOOTSTRAP.md', fill(bootstrapTemplate, { firstName: user.firstName || 'there' }));
   write('HEARTBEAT.md', heartbeat);
   // Last, so that a failure above is made good the next time.
@@ -52,26 +55,32 @@ export async function initializeBootstrap(
   return true;
 }
 
-/** Puts the user's preferences of today into SOUL.md. */
-export function applyOnboardingPrefsToSoul(workspaceDir: string, prefs: PersonaPrefs): void {
-  const path = join(workspaceDir, 'SOUL.md');
-  if (!existsSync(path)) {
+/** Puts the user's preferences of today into the agent's notes, in place of earlier ones. */
+export function applyOnboardingPrefs(workspaceDir: string, prefs: PersonaPrefs): void {
+  const soul = join(workspaceDir, 'SOUL.md');
+  if (!existsSync(soul)) {
     console.log(
       '[Bootstrap] SOUL.md not found; skipping onboarding prefs write (will be created by full bootstrap)',
     );
     return;
   }
-  const { text, appended } = withOnboardingSection(readFileSync(path, 'utf8'), prefs);
-  writeFileWhole(path, text);
+  const { text, appended } = withOnboardingSection(readFileSync(soul, 'utf8'), prefs);
+  writeFileWhole(soul, text);
   const done = appended ? 'appended (no prior markers)' : 'updated';
   console.log('[Bootstrap] SOUL.md onboarding section', done);
+
+  const user = join(workspaceDir, 'USER.md');
+  if (existsSync(user)) writeFileWhole(user, withAnswers(readFileSync(user, 'utf8'), prefs));
 }
 
-export function loadOnboardingPrefs(workspaceDir: string): OnboardingPrefs | null {
+/** The answers kept on this machine, unless they are another user's. */
+export function loadOnboardingPrefs(workspaceDir: string, userId?: string): OnboardingPrefs | null {
   const path = join(workspaceDir, 'onboarding-prefs.json');
   if (!existsSync(path)) return null;
   try {
-    return JSON.parse(readFileSync(path, 'utf8'));
+    const prefs: OnboardingPrefs = JSON.parse(readFileSync(path, 'utf8'));
+    const isForeign = userId && prefs.userId && prefs.userId !== userId;
+    return isForeign ? null : prefs;
   } catch {
     console.warn('[Bootstrap] Failed to parse onboarding-prefs.json');
     return null;

@@ -1,5 +1,5 @@
 import type { AuthUser } from '../../../bridge/sign-in';
-import type { IcpProfile, UserProfile } from '../../../bridge/user';
+import type { IcpProfile, OnboardingPrefs, UserProfile } from '../../../bridge/user';
 
 /** USER.md: who the user is and whom they sell to. */
 export function generateUserMd(
@@ -23,6 +23,26 @@ export function generateUserMd(
     ...icpProfiles.flatMap(describeIcp),
   ];
   return `${lines.join('\n')}\n`;
+}
+
+/** USER.md with the answers of today where it tells those that it was made from. */
+export function withAnswers(userMd: string, answers: OnboardingPrefs): string {
+  const values: [label: string, value: string | null | undefined][] = [
+    ['Role', answers.role],
+    ['Website', answers.companyWebsite],
+    ['Autonomy Preference', answers.autonomyLevel],
+    ['Primary Goal', answers.primaryGoal],
+  ];
+  return values
+    .filter(([, value]) => value !== undefined)
+    .reduce((text, [label, value]) => {
+      const line = new RegExp(`^- \\*\\*${label}:\\*\\* .*\\n`, 'm');
+      return text.replace(line, () =>
+        item(label, value)
+          .map((row) => `${row}\n`)
+          .join(''),
+      );
+    }, userMd);
 }
 
 function describeIcp(icp: IcpProfile): string[] {

@@ -6,8 +6,10 @@ import { chatRoutes } from './chat';
 import { chatMessageRoutes } from './chat-message';
 import { emailRoutes } from './emails';
 import { featureAccessRoutes } from './feature-access';
+import { googleRoutes } from './google';
 import { healthRoutes } from './health';
 import { leadRoutes } from './leads';
+import { linkedInRoutes } from './linkedin';
 import { linkedInOutreachRoutes } from './linkedin-outreach';
 import { modelRoutes } from './model-route';
 import { type BackendRoute, Refusal } from './route';
@@ -28,6 +30,8 @@ const ROUTES: BackendRoute[] = [
   ...userNetworkRoutes,
   ...linkedInOutreachRoutes,
   ...campaignRoutes,
+  ...googleRoutes,
+  ...linkedInRoutes,
 ];
 
 interface Context {

@@ -22,21 +22,28 @@ export const modelRoutes: BackendRoute[] = [
   },
 ];
 
-async function forward({ request, response, bytes }: BackendCall, key: string): Promise<void> {
+type ModelCall = Pick<BackendCall, 'request' | 'response' | 'bytes' | 'body'>;
+
+/** Sends a call on to the real model API, and its answer back. */
+export async function forward(
+  { request, response, bytes }: ModelCall,
+  key: string,
+  path = '/v1/messages',
+): Promise<void> {
   const base = process.env.ANTHROPIC_BASE_URL || 'https://api.anthropic.com';
   const beta = request.headers['anthropic-beta'];
   const gone = new AbortController();
   response.on('close', () => gone.abort());
   try {
-    const answer = await fetch(`${base}/v1/messages`, {
-      method: 'POST',
+    const answer = await fetch(base + path, {
+      method: request.method,
       headers: {
         'content-type': 'application/json',
         'anthropic-version': '2023-06-01',
         'x-api-key': key,
         ...(beta && { 'anthropic-beta': String(beta) }),
       },
-      body: new Uint8Array(bytes),
+      ...(bytes.length > 0 && { body: new Uint8Array(bytes) }),
       signal: gone.signal,
     });
     response.writeHead(answer.status, {
@@ -51,7 +58,8 @@ async function forward({ request, response, bytes }: BackendCall, key: string): 
   }
 }
 
-async function play({ request, response, body }: BackendCall): Promise<void> {
+/** Answers by the script. */
+export async function play({ request, response, body }: ModelCall): Promise<void> {
   const asked = body as ModelRequest | undefined;
   if (!Array.isArray(asked?.messages) || asked.messages.length === 0) {
     refuse(response, 400, 'invalid_request_error', 'messages: at least one message is required');
@@ -106,5 +114,5 @@ const pieces = (text: string) => text.match(/(?:\s*\S+){1,3}\s*|\s+/g) ?? [];
 
 const sizeOf = (value: unknown) => Math.ceil(JSON.stringify(value).length / 4);
 
-const refuse = (response: ServerResponse, status: number, type: string, message: string) =>
+export const refuse = (response: ServerResponse, status: number, type: string, message: string) =>
   sendJson(response, status, { type: 'error', error: { type, message } });

@@ -1,4 +1,4 @@
-import { type Block, type ModelRequest, textOf } from './model-messages';
+import { type Block, type ModelMessage, type ModelRequest, textOf } from './model-messages';
 import { readRun } from './scripted-runs';
 import { afterTool, firstCall, firstOfRun, presentResults } from './scripted-skills';
 import { longReply, markdownReply, NO_MODEL, titleFor, tryThese } from './scripted-texts';
@@ -25,13 +25,39 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false): Block[
 
   // What the application tells on its own, such as a project that was paused.
   if (words.startsWith('[SYSTEM]')) return say(presentResults(words) ?? 'All right.');
+  const notes = textOf(system ?? '');
+  const agreed = agreedWords(words, messages);
   const run = readRun(words);
-  const first = () => (run ? firstOfRun(run) : tools?.length && firstCall(words, messages));
+  const first = () =>
+    run ? firstOfRun(run) : tools?.length ? firstCall(agreed ?? words, messages) : undefined;
   const next = afterTool(messages) ?? first();
+  // Nobody would answer in a scheduled run.
+  if (next?.changes && !run && !agreed && notes.includes(ASK_FIRST))
+    return say(`${next.text} ${MAY_I}`);
   if (next) return [...say(next.text), ...(next.call ? [next.call] : [])];
+  if (/\bwhatsapp\b/i.test(words)) return say(whatsAppState(notes));
   if (/\b(long (reply|answer|text|story)|essay|in depth)\b/i.test(words)) return say(longReply());
   if (/\b(markdown|table|code|example|compare|list)\b/i.test(words)) return say(markdownReply);
   return say(smallTalk(words) ?? `I can't work that out without a model. ${tryThese}`);
+}
+
+/** What the agent's notes say when the user wants to be asked before anything is done. */
+const ASK_FIRST = 'Ask Before Acting (STRICT)';
+const MAY_I = 'Shall I go ahead?';
+
+/** What the user has just agreed to, in the words in which they asked for it. */
+function agreedWords(words: string, messages: ModelMessage[]): string | undefined {
+  const [asked, question] = messages.slice(-3);
+  const isAnswer = question && textOf(question.content).endsWith(MAY_I);
+  return isAnswer && /^(yes|yep|sure|ok(ay)?|go ahead|do it|please do)\b/i.test(words)
+    ? newWords(textOf(asked!.content))
+    : undefined;
+}
+
+function whatsAppState(notes: string): string {
+  return notes.includes('- Linked: true')
+    ? 'Your WhatsApp is linked. It is a practice link: no message of mine reaches a phone.'
+    : "Your WhatsApp isn't linked. You can link it under Settings → Connections.";
 }
 
 /** What the user wrote, without the earlier turns that the application may put in front of it. */

@@ -6,6 +6,8 @@ import { type SkillRun, showSteps } from './scripted-runs';
 interface Step {
   text: string;
   call?: Block;
+  /** Whether the program makes or changes something. */
+  changes?: boolean;
 }
 
 const LEADS = 'tindral-leads/leads-query.mjs';
@@ -41,7 +43,7 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
   if (column && table) {
     const name = bare(column[1]!).replace(/^./, (letter) => letter.toUpperCase());
     const args = ['--table-id', table, '--column-name', name];
-    return run(`I'll look up: ${name}.`, ENRICH, 'enrich', ...args);
+    return { ...run(`I'll look up: ${name}.`, ENRICH, 'enrich', ...args), changes: true };
   }
 
   const wanted = /\b(?:find|get|generate|search for|look for|build)\s+(?:me\s+)?(.+)/i.exec(words);
@@ -51,7 +53,7 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
   const type = people.test(query) ? 'people' : 'companies';
   const count = /\b(\d{1,3})\b/.exec(query)?.[1] ?? '10';
   const args = ['--query', query, '--type', type, '--count', count];
-  return run(`I'll search for ${query}.`, LEADS, 'generate', ...args);
+  return { ...run(`I'll search for ${query}.`, LEADS, 'generate', ...args), changes: true };
 }
 
 /** How the work on a skill or a routine begins. Copies of a built-in skill name the same script. */

@@ -7,18 +7,13 @@ export function consentPage(flow: Flow, error = ''): string {
     .join('');
   const form = (content: string) =>
     `<form method="post" action="/auth/v1/consent">${carried}${content}</form>`;
-  const name = `${DEMO_USER.firstName} ${DEMO_USER.lastName}`;
 
   return shell(
     'Choose an account',
     `
     <h1>Choose an account</h1>
     <p class="lead">to continue to <strong>Tindral Assistant</strong></p>
-    ${form(`
-      <button class="account" name="email" value="${escapeHtml(DEMO_USER.email)}" autofocus>
-        <span class="face" aria-hidden="true">${escapeHtml(name.charAt(0))}</span>
-        <span><b>${escapeHtml(name)}</b><small>${escapeHtml(DEMO_USER.email)}</small></span>
-      </button>`)}
+    ${form(accountButton(`${DEMO_USER.firstName} ${DEMO_USER.lastName}`, DEMO_USER.email))}
     <details${error ? ' open' : ''}>
       <summary>Use another account</summary>
       ${form(`
@@ -30,6 +25,14 @@ export function consentPage(flow: Flow, error = ''): string {
     ${form('<button class="quiet" name="choice" value="cancel">Cancel</button>')}
     <footer>This page stands in for Google’s on your own machine. Nothing leaves it.</footer>`,
   );
+}
+
+export function accountButton(name: string, email: string): string {
+  return `
+    <button class="account" name="email" value="${escapeHtml(email)}" autofocus>
+      <span class="face" aria-hidden="true">${escapeHtml(name.charAt(0))}</span>
+      <span><b>${escapeHtml(name)}</b><small>${escapeHtml(email)}</small></span>
+    </button>`;
 }
 
 export function refusalPage(reason: string): string {
@@ -53,7 +56,7 @@ export function shell(title: string, content: string): string {
 </html>`;
 }
 
-function escapeHtml(value: string): string {
+export function escapeHtml(value: string): string {
   return value.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 }
 
@@ -76,6 +79,7 @@ button { cursor: pointer; border-radius: 10px; }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 2px; }
 .account { display: flex; gap: 12px; align-items: center; width: 100%; padding: 12px;
   background: none; border: 1px solid var(--line); text-align: left; }
+.account + .account { margin-top: 8px; }
 .account:hover { background: var(--hover); }
 .account b, .account small { display: block; }
 .account b { font-weight: 600; }

@@ -1,0 +1,95 @@
+import { randomBytes } from 'node:crypto';
+import { DEMO_USER } from './demo';
+import { connectGoogle, type GoogleService } from './google-accounts';
+import { fields, type Incoming, type Reply, text } from './http';
+import { accountButton, escapeHtml, shell } from './sign-in/consent-page';
+import type { Store } from './store';
+
+interface Consent {
+  userId: string;
+  service: GoogleService;
+}
+
+const PAGE = '/oauth/google/consent';
+const NAMES = { gmail: 'Gmail', calendar: 'Google Calendar' };
+const GIVES = {
+  gmail: 'send e-mails for you',
+  calendar: 'see your events and add new ones',
+};
+
+/**
+ * The consent window shows no token: what its address carries stands for the user and the service,
+ * and works once.
+ */
+const waiting = new Map<string, Consent>();
+
+export function consentAddress(origin: string, consent: Consent): string {
+  const state = randomBytes(24).toString('base64url');
+  waiting.set(state, consent);
+  return `${origin}${PAGE}?state=${state}`;
+}
+
+/** Google's consent page and the page on which a consent ends, both played locally. */
+export function answerConsent({ method, path, query, body }: Incoming, store: Store): Reply {
+  const [, service] = /^\/oauth\/(gmail|calendar)\/callback$/.exec(path) ?? [];
+  if (service) return page(callbackPage(NAMES[service as GoogleService], query.has('error')));
+
+  const form = fields(body);
+  const state = method === 'POST' ? text(form.state) : (query.get('state') ?? '');
+  const consent = path === PAGE ? waiting.get(state) : undefined;
+  if (!consent) return page(endedPage, 400);
+  if (method !== 'POST') return page(consentPage(state, consent.service));
+
+  const email = text(form.email).trim();
+  const isCancelled = form.choice === 'cancel';
+  if (!isCancelled && !/^\S+@\S+\.\S+$/.test(email)) {
+    return page(consentPage(state, consent.service, 'Please enter an e-mail address.'), 400);
+  }
+  waiting.delete(state);
+  if (!isCancelled) connectGoogle(store, consent.userId, consent.service, email);
+  const answer = new URLSearchParams(
+    isCancelled ? { error: 'access_denied' } : { [consent.service]: 'connected', email },
+  );
+  return { status: 303, headers: { location: `/oauth/${consent.service}/callback?${answer}` } };
+}
+
+function consentPage(state: string, service: GoogleService, error = ''): string {
+  const form = (content: string) =>
+    `<form method="post" action="${PAGE}"><input type="hidden" name="state" value="${escapeHtml(state)}">${content}</form>`;
+  const own = accountButton(`${DEMO_USER.firstName} ${DEMO_USER.lastName}`, DEMO_USER.email);
+  return shell(
+    `Connect ${NAMES[service]}`,
+    `
+    <h1>Connect ${NAMES[service]}</h1>
+    <p class="lead"><strong>Tindral Assistant</strong> wants to ${GIVES[service]}. Choose an account:</p>
+    ${form(`${own}${accountButton('Fernhollow Sales', 'sales@fernhollow.example')}`)}
+    <details${error ? ' open' : ''}>
+      <summary>Use another account</summary>
+      ${form(`
+        <label>E-mail <input name="email" type="email" required autocomplete="email"></label>
+        ${error ? `<p class="error" role="alert">${escapeHtml(error)}</p>` : ''}
+        <button class="primary">Allow</button>`)}
+    </details>
+    ${form('<button class="quiet" name="choice" value="cancel">Cancel</button>')}
+    <footer>Practice page on your own machine, in Google’s place. No real account is touched.</footer>`,
+  );
+}
+
+function callbackPage(name: string, failed: boolean): string {
+  const [heading, lead] = failed
+    ? [`${name} is not connected`, 'Nothing was allowed.']
+    : [`${name} is connected`, 'You can go back to Tindral Assistant.'];
+  return shell(heading, `<h1>${heading}</h1>\n<p class="lead">${lead}</p>`);
+}
+
+const endedPage = shell(
+  'Nothing to allow',
+  `<h1>Nothing to allow</h1>
+   <p class="lead">This page works once. Go back to Tindral Assistant and connect again.</p>`,
+);
+
+const page = (html: string, status = 200): Reply => ({
+  status,
+  body: html,
+  headers: { 'cache-control': 'no-store', 'referrer-policy': 'no-referrer' },
+});

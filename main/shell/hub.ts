@@ -2,6 +2,7 @@ import { type BridgeRequests, bridge } from '../../bridge';
 import type { Table } from '../../bridge/define';
 import { registerAccountChannels } from '../accounts/channels';
 import { registerAgentChannels } from '../agent/channels';
+import { registerMediaChannels } from '../agent/media/media-channels';
 import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
 import { registerBackendChannels } from '../backend/channels';
 import { registerConnectionChannels } from '../connections/channels';
@@ -18,6 +19,7 @@ import { maximizeMainWindow, restoreSidebar } from './window';
 /** Every feature's channels, in the order they are registered. A new feature adds its line here. */
 const features = [
   registerAgentChannels,
+  registerMediaChannels,
   registerAccountChannels,
   registerOwnKeyChannels,
   registerSignInChannels,

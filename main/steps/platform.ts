@@ -1,4 +1,5 @@
 import { app, session } from 'electron';
+import { declareMediaScheme, registerMediaProtocol } from '../agent/media/media-scheme';
 import { loadEnvFile } from '../backend/environment';
 import { resourceFile } from '../shell/paths';
 import { getMainWindow } from '../shell/window';
@@ -15,6 +16,7 @@ const PROXY_VARIABLES = [
 export const preparePlatform = { beforeReady, whenReady };
 
 function beforeReady(): void {
+  declareMediaScheme();
   if (!app.isPackaged && process.env.TINDRAL_ENABLE_CDP === '1') {
     app.commandLine.appendSwitch('remote-debugging-port', process.env.TINDRAL_CDP_PORT || '9222');
   }
@@ -24,6 +26,7 @@ function beforeReady(): void {
 }
 
 function whenReady(): void {
+  registerMediaProtocol();
   answerDisplayCapture();
   app.setName('Tindral Assistant');
   if (!app.isPackaged) setDockIcon();

@@ -1,6 +1,5 @@
-import { join } from 'node:path';
-import { app } from 'electron';
 import type { WireAttachment } from '../../../bridge/agent';
+import { getMediaDir } from '../media/media-store';
 import { describeFiles } from '../media/outgoing-files';
 import { GatewayConnection } from './gateway-connection';
 import { GatewayEvents } from './gateway-events';
@@ -13,7 +12,7 @@ export class GatewayClient extends GatewayConnection {
 
   constructor(
     gatewayUrl: string,
-    private readonly mediaDir: () => string = () => join(app.getPath('userData'), 'media'),
+    private readonly mediaDir = getMediaDir,
   ) {
     super(gatewayUrl);
   }

@@ -225,6 +225,11 @@ test('a lead table fills, takes more rows and has a column looked up', async () 
   expect(dataset.rows.map((row: { id: string }) => row.id)).toEqual(
     rows.slice(12).map((row: { id: string }) => row.id),
   );
+  // Each lead is an account, and every third one is somebody the user knows.
+  expect(await call('GET', `/accounts/entities/${dataset.rows[0].entity_id}`)).toMatchObject({
+    display_name: rows[12].data.Name,
+  });
+  expect(Object.values(dataset.connections)).toHaveLength(1);
 });
 
 test('a file becomes a table with its own columns, whose empty cells alone are looked up', async () => {

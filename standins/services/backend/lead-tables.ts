@@ -135,7 +135,9 @@ export class LeadTables {
     const wanting = table.rows
       .slice(0, limit)
       .map((row, number) => ({ row, number }))
-      .filter(({ row }) => !row.cells[column.id] && row.cells[column.id] !== 0);
+      .filter(({ row }) =>
+        [undefined, null, '', 'Unknown'].includes(row.cells[column.id] as string),
+      );
     const now = Date.now();
     for (const [index, { row, number }] of wanting.entries()) {
       const known = Object.fromEntries(table.columns.map(({ id, name }) => [name, row.cells[id]]));

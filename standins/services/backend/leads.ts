@@ -1,5 +1,8 @@
 import { fields, text } from '../http';
+import { AccountBook } from './account-book';
 import { wholeNumber } from './accounts';
+import { ConnectionBook } from './connection-book';
+import { accountIdOf, bringInLeads, knownLeads } from './lead-accounts';
 import { acceptCsv, readUpload } from './lead-imports';
 import { reasoning } from './lead-reasoning';
 import { foundRows, type LeadTable, LeadTables, readCells, tableStatus } from './lead-tables';
@@ -66,19 +69,23 @@ export const leadRoutes: BackendRoute[] = [
     pattern: '/lead-tables-v2/:table',
     handler: (call) => {
       const table = existing(call);
-      const rows = foundRows(table);
+      const found = foundRows(table);
       const start = wholeNumber(call.query.get('row_offset'), 0);
-      const end = start + wholeNumber(call.query.get('row_limit'), 100);
+      const rows = found.slice(start, start + wholeNumber(call.query.get('row_limit'), 100));
+      const accounts = new AccountBook(call.store, call.userId);
+      const known = new ConnectionBook(call.store, call.userId).search();
       return {
         table: { ...summary(table), description: table.description, table_type: table.type },
         columns: table.columns,
-        rows: rows.slice(start, end).map((row) => ({
+        rows: rows.map((row) => ({
           id: row.id,
+          entity_id: accountIdOf(accounts, table, row) ?? null,
           cells: Object.fromEntries(
             readCells(table, row).ready.map(([column, value]) => [column.id, value]),
           ),
         })),
-        pagination: { total_rows: rows.length },
+        pagination: { total_rows: found.length },
+        connections: knownLeads(known, table, rows),
       };
     },
   },
@@ -102,6 +109,7 @@ export const leadRoutes: BackendRoute[] = [
       const table = existing(call);
       const count = readCount(fields(call.body).count, 10);
       tables(call).grow(table, count);
+      bringInLeads(new AccountBook(call.store, call.userId), table);
       return { table_id: table.id, requested: count, ...tableStatus(table) };
     },
   },
@@ -171,7 +179,9 @@ function searchTable(call: BackendCall, body: Record<string, unknown>): LeadTabl
   const { search, type } = readSearch(body);
   const criteria = Array.isArray(body.criteria) ? body.criteria.map(String) : readCriteria(search);
   const about = { name: text(body.title).trim() || search, description: search, type, criteria };
-  return tables(call).create(about, readCount(body.row_count, 10));
+  const table = tables(call).create(about, readCount(body.row_count, 10));
+  bringInLeads(new AccountBook(call.store, call.userId), table);
+  return table;
 }
 
 function importTable(call: BackendCall, body: Record<string, unknown>): LeadTable {

@@ -72,21 +72,21 @@ function roleIn(search: string): string | undefined {
   return found ? `${found[1]}${found[2]}` : undefined;
 }
 
-/** What enrichment finds for a column of a lead, or "" where there is nothing to be found. */
+/** What enrichment finds for a column of a lead. */
 export function enrichLead(lead: Record<string, unknown>, column: string, index: number): string {
   // Some can't be found anywhere.
-  if (index % 9 === 8) return '';
-  const name = text(lead, /^(full |company )?name$/i) || String(Object.values(lead)[0] ?? '');
+  if (index % 9 === 8) return 'Unknown';
+  const name = cellNamed(lead, /^(full |company )?name$/i) || String(Object.values(lead)[0] ?? '');
   const handle = name
     .normalize('NFKD')
     .toLowerCase()
     .replace(/[^a-z0-9 ]/g, '')
     .trim()
     .replace(/\s+/g, '-');
-  if (!handle) return '';
-  const isPerson = text(lead, /^(company|first name|title)$/i) !== '';
+  if (!handle) return 'Unknown';
+  const isPerson = cellNamed(lead, /^(company|first name|title)$/i) !== '';
   const site =
-    text(lead, /website|^url$|domain/i) || `https://${handle.replaceAll('-', '')}.example`;
+    cellNamed(lead, /website|^url$|domain/i) || `https://${handle.replaceAll('-', '')}.example`;
   const domain = site.replace(/^https?:\/\/(www\.)?/, '').replace(/\/.*/, '');
 
   if (/e-?mail/i.test(column))
@@ -100,7 +100,7 @@ export function enrichLead(lead: Record<string, unknown>, column: string, index:
   if (/employee|size/i.test(column)) return String(40 + ((index * 37) % 460));
   if (/location|city|\bhq\b/i.test(column)) return pick(CITIES, index);
   if (/industry|sector/i.test(column)) return pick(INDUSTRIES, index);
-  return '';
+  return 'Unknown';
 }
 
 /** The wishes in a described search, one criterion for each. */
@@ -112,7 +112,8 @@ export function readCriteria(search: string): string[] {
     .map((part) => part.charAt(0).toUpperCase() + part.slice(1));
 }
 
-function text(lead: Record<string, unknown>, column: RegExp): string {
+/** What a lead holds in the first column of such a name. */
+export function cellNamed(lead: Record<string, unknown>, column: RegExp): string {
   const name = Object.keys(lead).find((key) => column.test(key));
   return name ? String(lead[name] ?? '') : '';
 }

@@ -16,6 +16,12 @@ const ITEMS = [
 /** What the main view can show beside its rail. */
 export type SidebarItemId = (typeof ITEMS)[number];
 
+/** A line about something that ended while the user was elsewhere. */
+export interface Notice {
+  text: string;
+  action?: { label: string; run: () => void };
+}
+
 interface State {
   activeSidebarItem: SidebarItemId;
   isSettingsOpen: boolean;
@@ -27,6 +33,7 @@ interface State {
   skillsTab: 'scheduled' | null;
   /** The meeting that Meetings is to open. */
   pendingMeetingId: string | null;
+  notice: Notice | null;
 }
 
 const START: State = {
@@ -37,6 +44,7 @@ const START: State = {
   openAccountId: null,
   skillsTab: null,
   pendingMeetingId: null,
+  notice: null,
 };
 
 const UIContext = createContext<ReturnType<typeof createActions> | null>(null);
@@ -102,6 +110,9 @@ function createActions(
     forgetSkillsTab: () => set({ skillsTab: null }),
     setAccountsSubTab: (accountsSubTab: State['accountsSubTab']) => set({ accountsSubTab }),
     setSelectedDatasetId: (selectedDatasetId: string | null) => set({ selectedDatasetId }),
+    /** Tells of something wherever the user is, until they have read it. */
+    tell: (notice: Notice) => set({ notice }),
+    closeNotice: () => set({ notice: null }),
     openSettings: () => set({ isSettingsOpen: true }),
     closeSettings: () => set({ isSettingsOpen: false }),
   };

@@ -1,2 +1,3 @@
 export { DatasetsPanel } from './datasets-panel';
 export { DatasetsTab } from './datasets-tab';
+export { LeadGenHome } from './home/lead-gen-home';

@@ -5,6 +5,7 @@ import { CommandBar } from './command-bar';
 import { DashboardCard } from './home/dashboard-card';
 import { getRandomGreeting } from './home/greetings';
 import { HomeArea } from './home/home-area';
+import { NoticeLine } from './notice-line';
 import { PanelArea } from './panels/panel-area';
 import { SidebarIconRail } from './rail/sidebar-icon-rail';
 import styles from './unified-view.module.css';
@@ -29,6 +30,7 @@ export function UnifiedView() {
         whenEmpty={<DashboardCard greeting={greeting} />}
       />
       <PanelArea />
+      <NoticeLine />
       {isCommandBarOpen && <CommandBar onClose={() => setIsCommandBarOpen(false)} />}
     </div>
   );

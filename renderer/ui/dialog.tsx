@@ -14,10 +14,15 @@ interface Props {
   children?: ReactNode;
   /** The buttons at the foot, the main one last. */
   actions?: ReactNode;
+  /** For what needs more room than a question. */
+  wide?: boolean;
 }
 
-/** A window over the page. Escape, the cross and a click beside it close it. */
-export function Dialog({ open, onClose, title, description, children, actions }: Props) {
+/**
+ * A window over the page. Escape, the cross and a click beside it close it. What is marked with
+ * `data-autofocus` has the focus first.
+ */
+export function Dialog({ open, onClose, title, description, children, actions, wide }: Props) {
   const focusReturn = useFocusReturn();
   return (
     <Radix.Root open={open} onOpenChange={(next) => !next && onClose()}>
@@ -25,12 +30,14 @@ export function Dialog({ open, onClose, title, description, children, actions }:
         <Radix.Overlay className={styles.overlay} />
         <Radix.Content
           className={styles.dialog}
+          data-wide={wide}
           {...focusReturn}
           onOpenAutoFocus={(event) => {
             focusReturn.onOpenAutoFocus();
             // Not the first button: the Enter that opened the dialog must not press it as well.
             event.preventDefault();
-            (event.currentTarget as HTMLElement).focus();
+            const dialog = event.currentTarget as HTMLElement;
+            (dialog.querySelector<HTMLElement>('[data-autofocus]') ?? dialog).focus();
           }}
           {...(!description && { 'aria-describedby': undefined })}
         >

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
+import { type FormEvent, useId, useState } from 'react';
 import { getFriendlyErrorMessage } from '../../app/friendly-errors';
 import { Banner, Button, Dialog, TextField } from '../../ui';
 import type { Request } from './additions';
@@ -21,8 +21,6 @@ interface Props {
 export function AddColumnDialog({ request, onClose }: Props) {
   const [name, setName] = useState('');
   const formId = useId();
-  const field = useRef<HTMLInputElement>(null);
-  useEffect(() => field.current?.focus(), []);
   const { isPending, error, mutate } = request;
 
   const submit = (event: FormEvent) => {
@@ -54,7 +52,7 @@ export function AddColumnDialog({ request, onClose }: Props) {
     >
       <form id={formId} onSubmit={submit}>
         <TextField
-          ref={field}
+          data-autofocus
           aria-label="Column"
           placeholder="e.g. CEO email"
           value={name}

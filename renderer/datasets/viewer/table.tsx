@@ -5,6 +5,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   memo,
+  type RefObject,
   useCallback,
   useEffect,
   useMemo,
@@ -47,6 +48,7 @@ export function DatasetTable({
     [rows, connections, isWarmFirst],
   );
   const scroller = useRef<HTMLDivElement>(null);
+  useNewColumnInSight(scroller, columns.length);
   const { items, height, focus } = useRowsInSight(scroller, shown.length, skeletonRowCount);
 
   const open = (index: number) => {
@@ -146,12 +148,21 @@ function warmFirst(rows: DatasetRow[], connections: Dataset['connections']): Dat
   return [...rows.filter(isWarm), ...rows.filter((row) => !isWarm(row))];
 }
 
+/** A column that was added stands at the end, where a narrow window wouldn't show it. */
+function useNewColumnInSight(scroller: RefObject<HTMLDivElement | null>, count: number) {
+  const before = useRef(count);
+  useEffect(() => {
+    if (count > before.current) scroller.current?.scrollTo({ left: scroller.current.scrollWidth });
+    before.current = count;
+  }, [count, scroller]);
+}
+
 /**
  * Which rows to draw. One of them can be reached with the Tab key, and the arrows lead on from
  * there; it stays drawn when it is scrolled away, since the focus would be lost with it.
  */
 function useRowsInSight(
-  scroller: React.RefObject<HTMLDivElement | null>,
+  scroller: RefObject<HTMLDivElement | null>,
   rowCount: number,
   skeletonCount: number,
 ) {

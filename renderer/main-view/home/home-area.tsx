@@ -1,7 +1,7 @@
 import { useUI, useUIState } from '../../app/ui-state';
 import { ConnectionErrorTooltip, SuggestionPills, useMessageIds, WorkingStrip } from '../../chat';
+import { LeadGenHome } from '../../datasets';
 import styles from './home-area.module.css';
-import { HomeView } from './home-view';
 
 /** Where one arrives, with the way back into the open conversation below it. */
 export function HomeArea({ greeting }: { greeting: string }) {
@@ -12,9 +12,7 @@ export function HomeArea({ greeting }: { greeting: string }) {
     <main className={styles.area} data-item="home" hidden={!isShown}>
       <div className={styles.dragStrip} />
       {isShown && <ConnectionErrorTooltip />}
-      <div className={styles.page}>
-        <HomeView greeting={greeting} isShown={isShown} />
-      </div>
+      <div className={styles.page}>{isShown && <LeadGenHome greeting={greeting} />}</div>
       {hasMessages && (
         <footer className={styles.conversation}>
           <SuggestionPills onSent={() => ui.setActiveSidebarItem('chat')} />

@@ -1,6 +1,7 @@
 import { FileText, Globe, Mic, Rocket, Zap } from 'lucide-react';
-import { type ComponentType, lazy } from 'react';
+import type { ComponentType } from 'react';
 import type { SidebarItemId } from '../../app/ui-state';
+import { DatasetsPanel } from '../../datasets';
 import { ComingPanel, type ComingProps } from './coming-panel';
 
 /**
@@ -20,10 +21,7 @@ export type PanelId = Exclude<SidebarItemId, 'home' | 'chat'>;
  * `lazy(async () => ({ default: (await import('../../accounts')).AccountsPanel }))`.
  */
 export const panels: Record<PanelId, Panel> = {
-  accounts: {
-    lifetime: 'kept',
-    Component: lazy(async () => ({ default: (await import('../../datasets')).DatasetsPanel })),
-  },
+  accounts: { lifetime: 'kept', Component: DatasetsPanel },
   meetings: coming('kept', {
     icon: FileText,
     title: 'Meetings',

@@ -1,0 +1,184 @@
+import { useMutation } from '@tanstack/react-query';
+import { Upload } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import type { DatasetType } from '../../../bridge/datasets';
+import { getFriendlyErrorMessage } from '../../app/friendly-errors';
+import { generateEnhancedLeadTable, previewDataset } from '../../app/rest';
+import { Button } from '../../ui';
+import { type DatasetPreview, readNewDataset, readPreview } from '../data/records';
+import { CsvImportDialog } from '../import/csv-import-dialog';
+import { useCsvPick } from '../import/use-csv-pick';
+import { RowCountPicker } from '../row-count-picker';
+import { LEAD_GEN_EXAMPLES } from './examples';
+import styles from './home.module.css';
+import { DatasetPreviewConfirm } from './preview-confirm';
+import { RecentLinks } from './recent-links';
+import { TypeDropdown } from './type-dropdown';
+import { useArrival } from './use-arrival';
+
+/** Where a day begins: say who you want to reach, see how it was understood, and let it be found. */
+export function LeadGenHome({ greeting }: { greeting: string }) {
+  const [query, setQuery] = useState('');
+  const [tableType, setTableType] = useState<DatasetType>('companies');
+  const [customDescription, setCustomDescription] = useState('');
+  const [rowCount, setRowCount] = useState(5);
+  const [preview, setPreview] = useState<DatasetPreview | null>(null);
+  const [isTypeMissing, setIsTypeMissing] = useState(false);
+  const csv = useCsvPick();
+  const arrival = useArrival();
+
+  const wish = query.trim();
+  const customType = tableType === 'custom' ? customDescription.trim() : undefined;
+  const asking = useMutation({
+    mutationFn: async () => readPreview(await previewDataset(wish, tableType, customType)),
+    onSuccess: setPreview,
+  });
+  const generating = useMutation({
+    mutationFn: async (criteria: string[]) =>
+      readNewDataset(
+        await generateEnhancedLeadTable({
+          search_query: wish,
+          criteria,
+          table_type: tableType,
+          ...(customType && { custom_type_description: customType }),
+          row_count: rowCount,
+        }),
+      ),
+    onSuccess: ({ table_id }) => arrival.made(table_id, wish),
+    onError: (error) => arrival.failed(wish, friendly(error)),
+  });
+
+  const ask = () => {
+    if (!wish || asking.isPending) return;
+    setIsTypeMissing(customType === '');
+    if (customType === '') asking.reset();
+    else asking.mutate();
+  };
+
+  if (preview) {
+    return (
+      <DatasetPreviewConfirm
+        query={query}
+        tableType={tableType}
+        customDescription={customDescription}
+        rowCount={rowCount}
+        preview={preview}
+        generating={generating.isPending || generating.isSuccess}
+        error={generating.error && friendly(generating.error)}
+        onRowCountChange={setRowCount}
+        onBack={() => {
+          setPreview(null);
+          generating.reset();
+        }}
+        onConfirm={(criteria) => {
+          if (!generating.isPending) generating.mutate(criteria);
+        }}
+      />
+    );
+  }
+
+  const previewError = isTypeMissing
+    ? 'Describe the custom entity type first.'
+    : asking.error && friendly(asking.error);
+  return (
+    <section className={styles.home} aria-label="Home">
+      <h1>{greeting}</h1>
+      <p className={styles.invitation}>Describe who you want to reach.</p>
+      <div className={styles.box}>
+        <DescribeField value={query} onChange={setQuery} onSubmit={ask} />
+        <div className={styles.controls}>
+          <TypeDropdown
+            value={tableType}
+            onChange={setTableType}
+            customValue={customDescription}
+            onCustomChange={setCustomDescription}
+          />
+          <RowCountPicker value={rowCount} onChange={setRowCount} />
+          <Button
+            variant="ghost"
+            size="sm"
+            title="Import a dataset from a CSV file"
+            onClick={csv.choose}
+          >
+            <Upload size={13} aria-hidden />
+            Import CSV
+          </Button>
+          <Button
+            variant="primary"
+            size="sm"
+            className={styles.preview}
+            disabled={!wish}
+            busy={asking.isPending && 'Analyzing…'}
+            onClick={ask}
+          >
+            Preview
+          </Button>
+        </div>
+      </div>
+      {[previewError, csv.error].map(
+        (error) =>
+          error && (
+            <p key={error} className={styles.error} role="alert">
+              {error}
+            </p>
+          ),
+      )}
+      <div className={styles.examples}>
+        {LEAD_GEN_EXAMPLES.map((example) => (
+          <button
+            key={example.title}
+            type="button"
+            title={example.query}
+            onClick={() => {
+              setQuery(example.query);
+              setTableType(example.type);
+            }}
+          >
+            {example.title}
+          </button>
+        ))}
+      </div>
+      <RecentLinks />
+      {csv.pick && (
+        <CsvImportDialog
+          key={csv.pick.filePath}
+          pick={csv.pick}
+          onClose={csv.drop}
+          onCreated={(tableId, title) => {
+            csv.drop();
+            arrival.made(tableId, title);
+          }}
+        />
+      )}
+    </section>
+  );
+}
+
+interface FieldProps {
+  value: string;
+  onChange: (text: string) => void;
+  onSubmit: () => void;
+}
+
+function DescribeField({ value, onChange, onSubmit }: FieldProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => field.current?.focus(), []);
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return;
+    event.preventDefault();
+    onSubmit();
+  };
+  return (
+    <textarea
+      ref={field}
+      rows={3}
+      aria-label="Describe who you want to reach."
+      placeholder="e.g. VPs of Sales at Series B SaaS companies in the US"
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      onKeyDown={onKeyDown}
+    />
+  );
+}
+
+const friendly = (error: Error) => getFriendlyErrorMessage(error.message).message;

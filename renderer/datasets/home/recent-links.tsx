@@ -1,0 +1,116 @@
+import { useQuery } from '@tanstack/react-query';
+import { type ReactNode, useId, useState } from 'react';
+import { z } from 'zod';
+import { relativeTime } from '../../app/relative-time';
+import { listCampaigns, listDatasets } from '../../app/rest';
+import { useUI } from '../../app/ui-state';
+import { readDatasetPage } from '../data/records';
+import styles from './recent-links.module.css';
+
+const LIMIT = 4;
+
+const campaignList = z.object({
+  campaigns: z
+    .array(z.object({ id: z.string(), name: z.string().catch(''), status: z.string().catch('') }))
+    .catch([]),
+});
+
+/** The way back to what was worked on last. */
+export function RecentLinks() {
+  const ui = useUI();
+  const id = useId();
+  const [isExpanded, setIsExpanded] = useState(false);
+  const { data } = useRecent();
+  const openCampaigns = () => ui.setActiveSidebarItem('campaigns');
+  return (
+    <section className={styles.recent}>
+      <button
+        type="button"
+        className={styles.toggle}
+        aria-expanded={isExpanded}
+        aria-controls={id}
+        onClick={() => setIsExpanded(!isExpanded)}
+      >
+        Recent {isExpanded ? '▴' : '▾'}
+      </button>
+      <div id={id} className={styles.links} hidden={!isExpanded}>
+        {!data && <p>Loading…</p>}
+        {data?.datasets.length === 0 && data.campaigns.length === 0 && <p>Nothing yet.</p>}
+        {data && data.datasets.length > 0 && (
+          <Column title="Datasets">
+            {data.datasets.map(({ id, name, updated_at }) => (
+              <LinkRow
+                key={id}
+                label={name}
+                hint={relativeTime(updated_at)}
+                onClick={() => ui.openDatasetFromAccounts(id)}
+              />
+            ))}
+          </Column>
+        )}
+        {data && data.campaigns.length > 0 && (
+          <Column title="Campaigns" onHeaderClick={openCampaigns}>
+            {data.campaigns.map(({ id, name, status }) => (
+              <LinkRow key={id} label={name} hint={status} onClick={openCampaigns} />
+            ))}
+          </Column>
+        )}
+      </div>
+    </section>
+  );
+}
+
+/** Both lists at once; one that fails counts as empty. */
+function useRecent() {
+  return useQuery({
+    queryKey: ['recent'],
+    queryFn: async () => {
+      const [datasets, campaigns] = await Promise.all([
+        listDatasets({ limit: LIMIT })
+          .then((answer) => readDatasetPage(answer).datasets)
+          .catch((error) => {
+            console.error('Failed to load datasets:', error);
+            return [];
+          }),
+        listCampaigns()
+          .then((answer) => campaignList.parse(answer).campaigns.slice(0, LIMIT))
+          .catch((error) => {
+            console.error('Failed to load campaigns:', error);
+            return [];
+          }),
+      ]);
+      return { datasets, campaigns };
+    },
+  });
+}
+
+interface ColumnProps {
+  title: string;
+  onHeaderClick?: () => void;
+  children: ReactNode;
+}
+
+function Column({ title, onHeaderClick, children }: ColumnProps) {
+  return (
+    <div>
+      <button
+        type="button"
+        className={styles.title}
+        disabled={!onHeaderClick}
+        onClick={onHeaderClick}
+      >
+        {title}
+      </button>
+      {children}
+    </div>
+  );
+}
+
+function LinkRow({ label, hint, onClick }: { label: string; hint: string; onClick: () => void }) {
+  return (
+    <button type="button" className={styles.link} onClick={onClick}>
+      <span>{label}</span>
+      {hint && <small>{hint}</small>}
+    </button>
+  );
+}

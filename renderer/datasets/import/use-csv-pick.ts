@@ -1,0 +1,20 @@
+import { useState } from 'react';
+import type { CsvPick } from '../../../bridge/datasets';
+
+/** Lets the user choose a CSV file, and holds what was chosen. */
+export function useCsvPick() {
+  const [pick, setPick] = useState<CsvPick | null>(null);
+  const [error, setError] = useState<string | null>(null);
+
+  const choose = async () => {
+    setError(null);
+    try {
+      const answer = await window.api.network.pickCsv();
+      if (answer.success) setPick(answer.data);
+      else if (!answer.cancelled) setError(answer.error || 'Could not read CSV file');
+    } catch (failure) {
+      setError((failure as Error).message || 'Failed to open file picker');
+    }
+  };
+  return { pick, error, choose, drop: () => setPick(null) };
+}

@@ -39,9 +39,9 @@ export class Chat {
     readonly userId: string,
     readonly surroundings: Surroundings,
   ) {
-    const { api, storage, clock } = surroundings;
-    initializeStorage(storage);
-    const stored = new ConversationStorage(storage, userId, () =>
+    const { api, storage, archive, clock } = surroundings;
+    initializeStorage(storage, archive);
+    const stored = new ConversationStorage(storage, archive, userId, () =>
       // Not at once: the notice is a message too, and this may be the very first save.
       clock.after(0, () => this.tellStorageFull()),
     );

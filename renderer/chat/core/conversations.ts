@@ -52,6 +52,7 @@ export class Conversations {
       messageCount: 0,
       hasUnread: false,
     };
+    this.transcripts.begin(id);
     this.setTasks([...this.tasks.value, task]);
     return task;
   }

@@ -74,6 +74,13 @@ export function useLatestReplyId(): string | undefined {
   return useSelected(useOpenTranscript(), findLatestReply);
 }
 
+/** Whether the open conversation is still on its way from where old ones are kept. */
+export function useIsOpening(): boolean {
+  const taskId = useActiveTaskId();
+  const arriving = useValue(useChat().transcripts.arriving);
+  return taskId !== undefined && arriving.has(taskId);
+}
+
 /** Whether the agent is at work in the open conversation. */
 export function useIsWorking(): boolean {
   const taskId = useActiveTaskId();

@@ -40,6 +40,7 @@ export {
   useDraft,
   useEnrichProgress,
   useHoldUp,
+  useIsOpening,
   useIsReady,
   useIsThinking,
   useIsWorking,

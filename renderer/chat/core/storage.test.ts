@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ConversationStorage, initializeStorage } from './storage';
-import { FakeStorage } from './test-window';
+import { FakeArchive, FakeStorage, settled, TestWindow } from './test-window';
 import type { AgentMessage, ChatMessage } from './types';
 
 const OLD = 'tindral_messages_v7_ada';
@@ -23,7 +23,7 @@ test.each([
   storage.setItem('tindral_tasks_v8_ada', '[]');
   storage.setItem('tindral_task_msgs_v8_ada_1', '[]');
   storage.setItem('theme', 'dark');
-  initializeStorage(storage);
+  initializeStorage(storage, new FakeArchive());
   expect(storage.entries.has('tindral_tasks_v8_ada')).toBe(isKept);
   expect(storage.entries.has('tindral_task_msgs_v8_ada_1')).toBe(isKept);
   expect(storage.getItem('theme')).toBe('dark');
@@ -33,7 +33,7 @@ test.each([
 test('the previous version’s transcript becomes a conversation', () => {
   const storage = new FakeStorage();
   storage.setItem(OLD, JSON.stringify(talk(150)));
-  const [task] = new ConversationStorage(storage, 'ada').loadTasks();
+  const [task] = new ConversationStorage(storage, new FakeArchive(), 'ada').loadTasks();
   expect(task).toMatchObject({
     name: 'Previous conversation',
     createdAt: '2029-01-01T00:00:00.000Z',
@@ -41,7 +41,7 @@ test('the previous version’s transcript becomes a conversation', () => {
     firstUserMessage: 'Text 0',
     messageCount: 150,
   });
-  const again = new ConversationStorage(storage, 'ada');
+  const again = new ConversationStorage(storage, new FakeArchive(), 'ada');
   expect(again.loadTasks()).toEqual([task]);
   expect(again.loadTaskMessages(task?.id ?? '')).toEqual(talk(150).slice(-100));
   expect(storage.entries.has(OLD)).toBe(false);
@@ -51,7 +51,7 @@ test('the old transcript stays until there is room for its successor', () => {
   const storage = new FakeStorage();
   storage.setItem(OLD, JSON.stringify(talk(20)));
   storage.room = 500;
-  const store = new ConversationStorage(storage, 'ada');
+  const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
   expect(store.loadTasks()).toEqual([]);
   store.saveTasks([]);
   expect(storage.entries.has(OLD)).toBe(true);
@@ -62,7 +62,7 @@ test('the old transcript stays until there is room for its successor', () => {
 
 test('a full storage gives up what tools answered, in earlier transcripts too', () => {
   const storage = new FakeStorage();
-  const store = new ConversationStorage(storage, 'ada');
+  const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
   const calls = [{ runId: 'r', tool: 'web_fetch', timestamp: 1, output: 'x'.repeat(5_000) }];
   const message: AgentMessage = {
     id: 'r',
@@ -81,11 +81,54 @@ test('a full storage gives up what tools answered, in earlier transcripts too', 
   expect(store.loadTaskMessages('2')).toEqual([lean]);
 });
 
+test('conversations used longest ago make way, and come back whole when opened', async () => {
+  const storage = new FakeStorage();
+  const archive = new FakeArchive();
+  const key = (id: string) => `tindral_task_msgs_v8_ada_${id}`;
+  const ids = ['a', 'b', 'c', 'd'];
+  const task = { name: 'Old', createdAt: '2029', messageCount: 3, hasUnread: false };
+  const tasks = ids.map((id, index) => ({ ...task, id, updatedAt: `202${9 - index}` }));
+  storage.setItem('tindral_storage_version', 'v8');
+  storage.setItem('tindral_tasks_v8_ada', JSON.stringify(tasks));
+  const long = { ...say(0), content: 'x'.repeat(900_000) };
+  for (const id of ids) storage.setItem(key(id), JSON.stringify([long]));
+  storage.setItem(key('b'), '{"damaged');
+  storage.room = 5_000_000;
+
+  const window = new TestWindow(storage, 'ada', {}, archive);
+  const { chat, main, clock } = window;
+  main.says('a', 'run-1', 'y'.repeat(900_000), { type: 'result' });
+  await clock.advance(2_000);
+  expect([...archive.entries.keys()]).toEqual([key('d'), key('c')]);
+  expect(storage.entries.has(key('a'))).toBe(true);
+
+  // Its agent speaks before it is there again.
+  chat.conversations.switchTask('d');
+  main.says('d', 'run-2', 'News', { type: 'result' });
+  await clock.advance(2_000);
+  const said = () => chat.transcripts.of('d').value.map(({ content }) => content.slice(0, 4));
+  expect(said()).toEqual(['xxxx', 'News']);
+  expect(JSON.parse(storage.getItem(key('d')) ?? '')).toHaveLength(2);
+});
+
+test('what finds no room is written once old conversations have moved', async () => {
+  const storage = new FakeStorage();
+  const store = new ConversationStorage(storage, new FakeArchive(), 'ada', () => {
+    throw new Error('Nothing was lost');
+  });
+  storage.room = 2_000;
+  for (const id of ['1', '2', '3', '4']) store.saveTaskMessages(id, talk(8));
+  await settled();
+  expect(store.loadTaskMessages('4')).toEqual(talk(8));
+  expect(store.loadTaskMessages('1')).toBeUndefined();
+  expect(await store.fetchTaskMessages('1')).toEqual(talk(8));
+});
+
 test.each(['{"half', '{}', 'null', '[null, 5, {}]'])('damaged records %s count as none', (text) => {
   const storage = new FakeStorage();
   for (const key of [OLD, 'tindral_tasks_v8_ada', 'tindral_task_msgs_v8_ada_1'])
     storage.setItem(key, text);
-  const store = new ConversationStorage(storage, 'ada');
+  const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
   expect(store.loadTasks()).toEqual([]);
   expect(store.loadTaskMessages('1')).toEqual([]);
 });

@@ -1,10 +1,13 @@
+import type { Archive } from './archive';
 import { endUnfinished } from './messages';
+import { keysOf, StorageRoom } from './storage-room';
 import type { KeyValueStore } from './surroundings';
 import type { AgentMessage, ChatMessage, ConversationTask } from './types';
 
 const STORAGE_VERSION_KEY = 'tindral_storage_version';
 const STORAGE_VERSION = 'v8';
 const PREV_STORAGE_VERSION = 'v7';
+const TASKS = `tindral_tasks_${STORAGE_VERSION}_`;
 const TRANSCRIPTS = `tindral_task_msgs_${STORAGE_VERSION}_`;
 const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs)_/;
 
@@ -12,7 +15,7 @@ const MAX_STORED_MESSAGES = 100;
 const MAX_STORED_SNAPSHOTS = 10;
 
 /** Makes way for this version where an earlier one has stored something. */
-export function initializeStorage(storage: KeyValueStore): void {
+export function initializeStorage(storage: KeyValueStore, archive: Archive): void {
   try {
     const found = storage.getItem(STORAGE_VERSION_KEY);
     if (found === STORAGE_VERSION) return;
@@ -23,6 +26,7 @@ export function initializeStorage(storage: KeyValueStore): void {
         `[Persistence] Storage version changed from ${found} to v8, clearing versioned data`,
       );
       for (const key of keysOf(storage)) if (VERSIONED_KEYS.test(key)) storage.removeItem(key);
+      archive.clear().catch((error) => console.error('[Persistence] Old data stays:', error));
     }
     storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
   } catch (error) {
@@ -30,18 +34,24 @@ export function initializeStorage(storage: KeyValueStore): void {
   }
 }
 
-function keysOf(storage: KeyValueStore): string[] {
-  return Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
-}
-
-/** One user's conversations as they lie in local storage. Savers tell whether they succeeded. */
+/**
+ * One user's conversations as they lie in local storage, and those used long ago in the archive.
+ * Savers tell whether they succeeded.
+ */
 export class ConversationStorage {
+  private readonly room: StorageRoom;
+  /** What could not be written yet, while room is being made for it. */
+  private readonly waiting = new Map<string, string>();
+
   constructor(
     private readonly storage: KeyValueStore,
+    private readonly archive: Archive,
     private readonly userId: string,
     /** Called whenever something could not be written. */
     private readonly onSaveFailed: () => void = () => {},
-  ) {}
+  ) {
+    this.room = new StorageRoom(storage, archive, { transcripts: TRANSCRIPTS, tasks: TASKS });
+  }
 
   loadTasks(): ConversationTask[] {
     const tasks = this.readList<ConversationTask>(this.tasksKey, 'tasks', 'id');
@@ -53,21 +63,48 @@ export class ConversationStorage {
     return this.write(this.tasksKey, 'tasks', tasks);
   }
 
-  /** No run outlives the page that followed it, so what was unfinished then has ended. */
-  loadTaskMessages(taskId: string): readonly ChatMessage[] {
-    const stored = this.readList<ChatMessage>(this.messagesKey(taskId), 'task messages', 'content');
+  /**
+   * A transcript from local storage; nothing when it isn't there, and may be in the archive. No run
+   * outlives the page that followed it, so what was unfinished then has ended.
+   */
+  loadTaskMessages(taskId: string): readonly ChatMessage[] | undefined {
+    const text = this.storage.getItem(this.messagesKey(taskId));
+    return text === null ? undefined : this.readMessages(text);
+  }
+
+  /** A transcript from the archive, which it leaves. */
+  async fetchTaskMessages(taskId: string): Promise<readonly ChatMessage[]> {
+    const key = this.messagesKey(taskId);
+    const text = await this.archive.get(key);
+    if (text === undefined) return [];
+    try {
+      if (this.storage.getItem(key) === null) this.storage.setItem(key, text);
+      await this.archive.remove(key);
+    } catch (error) {
+      console.warn('[Persistence] A conversation stays in the archive:', error);
+    }
+    return this.readMessages(text);
+  }
+
+  private readMessages(text: string): readonly ChatMessage[] {
+    const stored = this.parseList<ChatMessage>(text, 'task messages', 'content');
     return endUnfinished(stored.map(revive));
   }
 
   saveTaskMessages(taskId: string, messages: readonly ChatMessage[]): boolean {
     const key = this.messagesKey(taskId);
     const stored = messages.slice(-MAX_STORED_MESSAGES).map(bounded);
-    return this.write(key, 'task messages', stored, () => stored.map(withoutToolOutputs));
+    const isSaved = this.write(key, 'task messages', stored, () => stored.map(withoutToolOutputs));
+    if (isSaved) this.room.keep().catch(tellArchiveFailed);
+    return isSaved;
   }
 
   deleteTaskMessages(taskId: string): void {
+    const key = this.messagesKey(taskId);
+    this.waiting.delete(key);
+    this.archive.remove(key).catch(tellArchiveFailed);
     try {
-      this.storage.removeItem(this.messagesKey(taskId));
+      this.storage.removeItem(key);
     } catch (error) {
       console.error('[Persistence] Failed to delete task messages:', error);
     }
@@ -92,8 +129,7 @@ export class ConversationStorage {
       messageCount: messages.length,
       hasUnread: false,
     };
-    if (!this.saveTaskMessages(task.id, messages)) return undefined;
-    if (!this.saveTasks([task, ...tasks])) {
+    if (!this.saveTaskMessages(task.id, messages) || !this.saveTasks([task, ...tasks])) {
       this.deleteTaskMessages(task.id);
       return undefined;
     }
@@ -101,10 +137,14 @@ export class ConversationStorage {
     return task;
   }
 
-  /** What is damaged in a list is left out: one odd entry must not keep the window from opening. */
   private readList<T>(key: string, what: string, text: keyof T): T[] {
+    return this.parseList(this.storage.getItem(key) ?? '[]', what, text);
+  }
+
+  /** What is damaged in a list is left out: one odd entry must not keep the window from opening. */
+  private parseList<T>(stored: string, what: string, text: keyof T): T[] {
     try {
-      const value: unknown = JSON.parse(this.storage.getItem(key) ?? '[]');
+      const value: unknown = JSON.parse(stored);
       if (!Array.isArray(value)) throw new Error('Not a list');
       return value.filter((entry) => typeof entry?.[text] === 'string');
     } catch (error) {
@@ -114,40 +154,71 @@ export class ConversationStorage {
   }
 
   private write(key: string, what: string, value: unknown, smaller = () => value): boolean {
+    this.waiting.delete(key);
     try {
       this.storage.setItem(key, JSON.stringify(value));
       return true;
     } catch {
       // Full, most likely.
     }
+    // At once, for this may be the page's last moment.
+    this.spareToolOutputs();
+    const text = JSON.stringify(smaller());
     try {
-      this.makeRoom();
-      this.storage.setItem(key, JSON.stringify(smaller()));
+      this.storage.setItem(key, text);
       return true;
     } catch (error) {
-      console.error(`[Persistence] Failed to save ${what}:`, error);
-      this.onSaveFailed();
+      console.warn(`[Persistence] No room for ${what}:`, error);
+      this.waiting.set(key, text);
+      void this.writeWaiting();
       return false;
     }
   }
 
   /** Takes out of every stored transcript what it can spare. */
-  private makeRoom(): void {
+  private spareToolOutputs(): void {
     for (const key of keysOf(this.storage).filter((name) => name.startsWith(TRANSCRIPTS))) {
       const text = this.storage.getItem(key);
       if (!text?.includes('"output":')) continue;
-      const messages: ChatMessage[] = JSON.parse(text);
-      this.storage.setItem(key, JSON.stringify(messages.map(withoutToolOutputs)));
+      try {
+        const messages: ChatMessage[] = JSON.parse(text);
+        this.storage.setItem(key, JSON.stringify(messages.map(withoutToolOutputs)));
+      } catch {
+        // One that is damaged has nothing to spare.
+      }
+    }
+  }
+
+  private async writeWaiting(): Promise<void> {
+    try {
+      while (this.waiting.size > 0) {
+        const hasMoved = await this.room.make();
+        for (const [key, text] of this.waiting) {
+          try {
+            this.storage.setItem(key, text);
+            this.waiting.delete(key);
+          } catch (error) {
+            if (!hasMoved) throw error;
+          }
+        }
+      }
+    } catch (error) {
+      console.error('[Persistence] Failed to save:', error);
+      this.onSaveFailed();
     }
   }
 
   private get tasksKey(): string {
-    return `tindral_tasks_${STORAGE_VERSION}_${this.userId}`;
+    return `${TASKS}${this.userId}`;
   }
 
   private messagesKey(taskId: string): string {
     return `${TRANSCRIPTS}${this.userId}_${taskId}`;
   }
+}
+
+function tellArchiveFailed(error: unknown): void {
+  console.error('[Persistence] The archive failed:', error);
 }
 
 function isoTime(message: ChatMessage | undefined): string | undefined {

@@ -1,5 +1,6 @@
 import type { BridgeApi } from '../../../bridge';
 import { type SkillsStore, skillsStore } from '../../skills';
+import { type Archive, databaseArchive } from './archive';
 
 /** Time, so that tests can hold it still. */
 export interface Clock {
@@ -21,6 +22,7 @@ export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' |
 export interface Surroundings {
   api: BridgeApi;
   storage: KeyValueStore;
+  archive: Archive;
   clock: Clock;
   page: Page;
   skills: Pick<SkillsStore, 'called' | 'countRun'>;
@@ -48,5 +50,12 @@ const page: Page = {
 };
 
 export function browserSurroundings(): Surroundings {
-  return { api: window.api, storage: window.localStorage, clock, page, skills: skillsStore };
+  return {
+    api: window.api,
+    storage: window.localStorage,
+    archive: databaseArchive(),
+    clock,
+    page,
+    skills: skillsStore,
+  };
 }

@@ -1,8 +1,17 @@
 import type { BridgeApi, BridgeEvents } from '../../../bridge';
 import type { AgentMessageEvent } from '../../../bridge/agent';
 import type { KnownSkill } from '../../skills';
+import type { Archive } from './archive';
 import { Chat } from './chat';
 import type { Clock, KeyValueStore, Page, PageEvent } from './surroundings';
+
+export class FakeArchive implements Archive {
+  readonly entries = new Map<string, string>();
+  get = async (key: string) => this.entries.get(key);
+  put = async (key: string, text: string) => void this.entries.set(key, text);
+  remove = async (key: string) => void this.entries.delete(key);
+  clear = async () => this.entries.clear();
+}
 
 /** A clock that stands still until a test moves it on. */
 class FakeClock implements Clock {
@@ -159,6 +168,7 @@ export class TestWindow {
     readonly storage = new FakeStorage(),
     userId = 'ada',
     answers: Partial<FakeMain['answers']> = {},
+    readonly archive = new FakeArchive(),
   ) {
     Object.assign(this.main.answers, answers);
     const page: Page = {
@@ -171,6 +181,7 @@ export class TestWindow {
     this.chat = new Chat(userId, {
       api: this.main.api,
       storage,
+      archive: this.archive,
       clock: this.clock,
       page,
       skills: this.skills,

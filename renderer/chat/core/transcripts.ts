@@ -18,6 +18,8 @@ interface Unsaved {
  * the conversation, so nothing that arrives late can end up in another one.
  */
 export class Transcripts {
+  /** Conversations whose messages are on their way from the archive. */
+  readonly arriving = new Observable<ReadonlySet<string>>(new Set());
   private readonly loaded = new Map<string, Observable<Messages>>();
   private readonly unsaved = new Map<string, Unsaved>();
 
@@ -29,10 +31,29 @@ export class Transcripts {
   of(taskId: string): Observable<Messages> {
     let transcript = this.loaded.get(taskId);
     if (!transcript) {
-      transcript = new Observable(this.storage.loadTaskMessages(taskId));
+      const stored = this.storage.loadTaskMessages(taskId);
+      transcript = new Observable(stored ?? []);
       this.loaded.set(taskId, transcript);
+      if (!stored) void this.fetch(taskId, transcript);
     }
     return transcript;
+  }
+
+  /** A conversation begins: there is nothing to look for. */
+  begin(taskId: string): void {
+    this.loaded.set(taskId, new Observable<Messages>([]));
+  }
+
+  private async fetch(taskId: string, transcript: Observable<Messages>): Promise<void> {
+    this.arriving.set(new Set(this.arriving.value).add(taskId));
+    try {
+      const archived = await this.storage.fetchTaskMessages(taskId);
+      // Something may have been said meanwhile.
+      if (archived.length > 0) transcript.set([...archived, ...transcript.value]);
+    } catch (error) {
+      console.error('[Persistence] Failed to load task messages:', error);
+    }
+    this.arriving.set(new Set([...this.arriving.value].filter((id) => id !== taskId)));
   }
 
   /** Replaces a transcript by what `change` makes of it, and saves it soon. */
@@ -64,6 +85,11 @@ export class Transcripts {
     const waiting = this.unsaved.get(taskId);
     if (!waiting) return;
     waiting.cancel();
+    if (this.arriving.value.has(taskId)) {
+      // Half of it must not take the place of the whole.
+      this.saveSoon(taskId);
+      return;
+    }
     this.unsaved.delete(taskId);
     this.storage.saveTaskMessages(taskId, this.of(taskId).value);
   }

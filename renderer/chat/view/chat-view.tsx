@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { useActiveTaskId, useMessageIds } from '../core';
+import { useActiveTaskId, useIsOpening, useMessageIds } from '../core';
 import { ChatHeader } from './chat-header';
 import styles from './chat-view.module.css';
 import { Composer } from './composer/composer';
@@ -19,6 +19,7 @@ interface Props {
 /** The open conversation: what was said, and where one writes. */
 export function ChatView({ isShown, whenEmpty }: Props) {
   const taskId = useActiveTaskId();
+  const isOpening = useIsOpening();
   const hasMessages = useMessageIds().length > 0;
   const { qrCode, dismissQrCode } = useQrCode();
   const qrCard = qrCode && <QrCard code={qrCode} onDismiss={dismissQrCode} />;
@@ -30,7 +31,7 @@ export function ChatView({ isShown, whenEmpty }: Props) {
       {hasMessages ? (
         <Transcript key={taskId}>{qrCard}</Transcript>
       ) : (
-        <div className={styles.page}>{qrCard || whenEmpty}</div>
+        <div className={styles.page}>{qrCard || (!isOpening && whenEmpty)}</div>
       )}
       {hasMessages && <SuggestionPills />}
       {hasMessages && <WorkingStrip />}

@@ -12,6 +12,11 @@ export function getAgentWorkspaceDir(): string {
   return join(getTindralStateDir(), 'agents', 'main', 'agent');
 }
 
+/** What the agent does on a schedule for its user. */
+export function getRoutinesFile(): string {
+  return join(getTindralStateDir(), 'desktop-config', 'cron-routines.json');
+}
+
 /** The skills that ship with the application. */
 export function getSkillsDir(): string {
   return app.isPackaged

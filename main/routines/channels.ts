@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import { ZodError } from 'zod';
 import { messageOf } from '../../bridge/message-of';
 import type { Outcome } from '../../bridge/results';
@@ -6,7 +5,8 @@ import type { NewRoutine, Routine } from '../../bridge/routines';
 import { getChatTurns } from '../agent/channels';
 import { getGatewayClient } from '../agent/gateway/gateway-client';
 import { followGateway } from '../agent/gateway/gateway-process';
-import { getTindralStateDir } from '../agent/state-dir';
+import { onAgentHandedOver } from '../agent/persona/agent-owner';
+import { getRoutinesFile } from '../agent/state-dir';
 import { handle, safeSend } from '../shell/channels';
 import { getAuthService } from '../sign-in/auth-service';
 import { onAnswersSaved } from '../sign-in/onboarding';
@@ -26,9 +26,7 @@ const MAX_PROMPT = 10_000;
 /** Brings the routines to life and within the page's reach. */
 export function registerRoutineChannels(): void {
   const client = getGatewayClient();
-  const store = new RoutineStore(
-    join(getTindralStateDir(), 'desktop-config', 'cron-routines.json'),
-  );
+  const store = new RoutineStore(getRoutinesFile());
   const jobs = new GatewayJobs(client, store);
   const runs = new RoutineRuns({
     store,
@@ -51,6 +49,10 @@ export function registerRoutineChannels(): void {
 
   followRuns(client, { store, runs, deliver: (output) => deliverOutput(output, safeSend) });
   followGateway({ onEnd: () => runs.endAll() });
+  onAgentHandedOver(() => {
+    runs.forget();
+    service.reload();
+  });
   client.on('connected', () => void service.start());
   onAnswersSaved(() => void service.initFromOnboarding());
   onSkillDeleted((skillId) => service.removeRoutineForSkill(skillId));

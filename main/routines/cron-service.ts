@@ -25,6 +25,13 @@ export class CronService {
     this.skillsInitialized = deps.store.file === 'read';
   }
 
+  /** The routines are another user's now: with the next connection all begins anew. */
+  reload(): void {
+    this.deps.store.reload();
+    this.skillsInitialized = this.deps.store.file === 'read';
+    this.stop();
+  }
+
   getStatus(): CronStatus {
     const routines = this.deps.store.list();
     const [next] = routines

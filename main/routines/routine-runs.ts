@@ -98,6 +98,12 @@ export class RoutineRuns {
       this.end(runId, 'The agent ended before it had finished');
   }
 
+  /** Another user's runs are nobody's business. */
+  forget(): void {
+    this.runs.clear();
+    this.history = [];
+  }
+
   private begin(routine: Routine, runId: string, isByHand: boolean): RoutineRunResult {
     const { id: routineId, name: routineName } = routine;
     const result = { routineId, routineName, startedAt: new Date(), success: false };

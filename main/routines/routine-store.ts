@@ -56,13 +56,20 @@ type Kept = Omit<Routine, 'nextRun'>;
 
 /** The routines, in the order of their creation, each change written to their file at once. */
 export class RoutineStore {
-  /** What became of reading the file when the application started. */
-  readonly file: 'missing' | 'read' | 'unreadable';
+  /** What became of reading the file. */
+  file: 'missing' | 'read' | 'unreadable';
   private readonly routines = new Map<string, Kept>();
   /** The file holds something that is not in memory: it must not be lost with the next save. */
   private hasUnread = false;
 
   constructor(private readonly path: string) {
+    this.file = this.load();
+  }
+
+  /** The file has become another user's. */
+  reload(): void {
+    this.routines.clear();
+    this.hasUnread = false;
     this.file = this.load();
   }
 

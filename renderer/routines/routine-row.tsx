@@ -39,7 +39,7 @@ export function RoutineRow({ routine, run }: Props) {
     <li className={styles.routine}>
       <SwitchRow
         label={name}
-        hint={`${when} · ${nextRun ? `next ${formatRelative(nextRun, new Date())}` : 'off'}`}
+        hint={`${when} · ${nextRun ? `next run ${formatRelative(nextRun, new Date())}` : 'off'}`}
         checked={toggle.isPending ? !enabled : enabled}
         onChange={() => toggle.mutate()}
       />
@@ -52,7 +52,7 @@ export function RoutineRow({ routine, run }: Props) {
           disabled={isWorking}
           onClick={() => start.mutate()}
         >
-          <Play aria-hidden />
+          <Play size={13} aria-hidden />
           Run now
         </Button>
         <IconButton label={`Remove ${name}`} onClick={() => setIsAsking(true)}>
@@ -92,7 +92,7 @@ function LastRun({ routine, run, isWorking }: Props & { isWorking: boolean }) {
       <span>{isWorking ? 'Working...' : describeRun(routine, run)}</span>
       {task && (isWorking || task.messageCount > 0) && (
         <Button variant="link" size="sm" aria-label={`Open ${routine.name}`} onClick={open}>
-          {task.hasUnread ? 'Read what is new' : 'Open'}
+          {task.hasUnread && !isWorking ? 'Read what is new' : 'Open'}
         </Button>
       )}
     </p>

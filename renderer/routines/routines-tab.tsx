@@ -12,7 +12,7 @@ export function RoutinesTab() {
   const [isScheduling, setIsScheduling] = useState(false);
   const add = (
     <Button size="sm" onClick={() => setIsScheduling(true)}>
-      <Plus aria-hidden />
+      <Plus size={14} aria-hidden />
       Schedule a skill
     </Button>
   );

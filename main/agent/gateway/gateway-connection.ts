@@ -231,6 +231,8 @@ export abstract class GatewayConnection extends EventEmitter {
 function withoutSecrets(frame: GatewayRequestFrame): unknown {
   const params = frame.params as Record<string, unknown> | undefined;
   if (!params) return frame;
+  // What a routine does is the user's business, too.
+  if (frame.method.startsWith('cron.')) return { ...frame, params: { id: params.id } };
   const { message, attachments, auth } = params;
   return {
     ...frame,

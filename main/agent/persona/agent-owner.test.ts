@@ -2,7 +2,8 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { getAgentWorkspaceDir } from '../state-dir';
+import { writeFileWhole } from '../../shell/write-file';
+import { getAgentWorkspaceDir, getRoutinesFile } from '../state-dir';
 import { giveAgentTo } from './agent-owner';
 import { applyOnboardingPrefs } from './persona-files';
 
@@ -29,18 +30,21 @@ test('the next user gets an agent that knows nothing of the last, who finds thei
   writeFileSync(path('auth-profiles.json'), '{}');
   mkdirSync(path('../sessions'));
   writeFileSync(path('../sessions/main.jsonl'), 'Ada asked');
+  writeFileWhole(getRoutinesFile(), 'Ada at eight');
 
   expect(await giveAgentTo(ben)).toBe(true);
   expect(read('USER.md')).toContain('Ben');
   expect(read('USER.md') + read('SOUL.md')).not.toMatch(/Ada|Act Independently/);
   expect(existsSync(path('MEMORY.md'))).toBe(false);
   expect(existsSync(path('../sessions'))).toBe(false);
+  expect(existsSync(getRoutinesFile())).toBe(false);
   expect(read('auth-profiles.json')).toBe('{}');
 
   await giveAgentTo(ada);
   expect(read('SOUL.md')).toContain('Act Independently');
   expect(read('MEMORY.md')).toBe('Ada sells boats');
   expect(read('../sessions/main.jsonl')).toBe('Ada asked');
+  expect(readFileSync(getRoutinesFile(), 'utf8')).toBe('Ada at eight');
 });
 
 test('files of which nobody knows whose they are do not name their user any more', async () => {

@@ -1,9 +1,17 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { AuthUser } from '../../../bridge/sign-in';
+import { Subscribers } from '../../shell/subscribers';
 import { stopGateway } from '../gateway/gateway-process';
-import { getAgentWorkspaceDir, getTindralStateDir } from '../state-dir';
+import { getAgentWorkspaceDir, getRoutinesFile, getTindralStateDir } from '../state-dir';
 import { BOOTSTRAP_META_FILE, initializeBootstrap, readBootstrapMeta } from './persona-files';
+
+const handedOver = new Subscribers<[]>('Agent handed over');
+
+/** Calls back when the agent's files have become another user's. */
+export function onAgentHandedOver(callback: () => void): void {
+  handedOver.add(callback);
+}
 
 /**
  * Each user of this machine has an agent of their own. When another one signs in, what the last one's
@@ -23,6 +31,7 @@ export async function giveAgentTo(user: AuthUser): Promise<boolean> {
   // A newcomer's agent knows them by name, and by their profile once set-up is finished.
   if (readBootstrapMeta(workspace).userId !== user.id)
     await initializeBootstrap(workspace, user, {});
+  handedOver.tell();
   console.log('[Bootstrap] The agent was handed to the signed-in user');
   return true;
 }
@@ -31,20 +40,30 @@ interface AgentPlace {
   workspace: string;
   /** The gateway's record of every conversation, its own "main" among them. */
   sessions: string;
+  routines: string;
 }
 
 function homeOfAgent(): AgentPlace {
   const workspace = getAgentWorkspaceDir();
-  return { workspace, sessions: join(dirname(workspace), 'sessions') };
+  return {
+    workspace,
+    sessions: join(dirname(workspace), 'sessions'),
+    routines: getRoutinesFile(),
+  };
 }
 
 function shelfOf(userId: string): AgentPlace {
   const shelf = join(getTindralStateDir(), 'users', userId.replace(/[^\w-]/g, '_'));
-  return { workspace: join(shelf, 'workspace'), sessions: join(shelf, 'sessions') };
+  return {
+    workspace: join(shelf, 'workspace'),
+    sessions: join(shelf, 'sessions'),
+    routines: join(shelf, 'cron-routines.json'),
+  };
 }
 
 function moveAgent(from: AgentPlace, to: AgentPlace): void {
   move(from.sessions, to.sessions);
+  move(from.routines, to.routines);
   const names = existsSync(from.workspace) ? readdirSync(from.workspace).filter(isPersonal) : [];
   // The record of whose files they are goes last: a move cut short is then taken up again.
   const isRecord = (name: string) => Number(name === BOOTSTRAP_META_FILE);

@@ -13,7 +13,7 @@ import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { tindralLogo } from '../../app/brand';
 import { useTheme } from '../../app/theme';
 import { type SidebarItemId, useUI, useUIState } from '../../app/ui-state';
-import { useConnection } from '../../chat';
+import { useConnection, useTasks } from '../../chat';
 import { Tooltip } from '../../ui';
 import styles from './sidebar-icon-rail.module.css';
 import { railStatus } from './status';
@@ -41,6 +41,7 @@ export function SidebarIconRail() {
   const ui = useUI();
   const { activeSidebarItem } = useUIState();
   const { isExpanded, ...hover } = useHoverExpansion();
+  const hasUnread = useTasks().some((task) => task.hasUnread);
   const open = (id: SidebarItemId) => ui.setActiveSidebarItem(id);
   const openSettings = () => {
     open('home');
@@ -55,6 +56,7 @@ export function SidebarIconRail() {
         isExpanded={isExpanded}
         isCurrent={id === activeSidebarItem}
         tour={tour}
+        hasNews={id === 'chat' && hasUnread}
         onClick={() => open(id)}
       >
         <Icon aria-hidden />
@@ -102,6 +104,8 @@ interface ButtonProps extends ComponentProps<'button'> {
   caption?: string;
   isExpanded: boolean;
   isCurrent?: boolean;
+  /** There is something behind it that the user hasn't read. */
+  hasNews?: boolean;
   tour?: string;
 }
 
@@ -110,6 +114,7 @@ function RailButton({
   caption = label,
   isExpanded,
   isCurrent,
+  hasNews = false,
   tour,
   children,
   ...rest
@@ -120,11 +125,14 @@ function RailButton({
       className={styles.item}
       aria-label={label}
       aria-current={isCurrent ? 'page' : undefined}
+      aria-description={hasNews ? 'New replies' : undefined}
       title={isExpanded ? undefined : label}
       data-demo-tour={tour}
       {...rest}
     >
-      <span className={styles.icon}>{children}</span>
+      <span className={styles.icon} data-news={hasNews}>
+        {children}
+      </span>
       <span className={styles.label}>{caption}</span>
     </button>
   );

@@ -37,7 +37,7 @@ export async function generateSkill(goal: string): Promise<SkillDraftFields> {
   const answer = await client
     .request<{ content?: unknown }>('POST', '/chat/message', { message: promptFor(goal) }, limit)
     .catch((error) => {
-      throw limit.aborted ? new Error('The AI took too long to answer. Try again.') : error;
+      throw limit.aborted ? new Error('The AI did not answer in time. Try again.') : error;
     });
   const value = extractJSON(typeof answer?.content === 'string' ? answer.content : '');
   if (value === undefined) throw new Error('Could not parse skill fields from AI response');

@@ -80,7 +80,7 @@ function createActions(
     /** Who is signed in. */
     user,
     /** Sends a prompt, or runs a skill, in the open conversation and shows that. */
-    sendMessage(prompt: string) {
+    sendMessage(prompt: string | RunnableSkill) {
       set({ activeSidebarItem: 'chat', isSettingsOpen: false });
       void send(prompt);
     },

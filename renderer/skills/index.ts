@@ -1,6 +1,13 @@
 /** The skills that the agent can run: the page's one list of them, and what shows it. */
+import { lazy } from 'react';
+
 export { CategoryIcon } from './category-icon';
 export { useSlashMenu } from './slash-menu/use-slash-menu';
 export { getSavedSkillIds, saveSkillId } from './store/skill-memory';
 export { type KnownSkill, type SkillsStore, skillsStore } from './store/skills-store';
 export { useSkills } from './store/use-skills';
+
+/** Loaded when it is first opened: the chat, which is there at once, needs only the rest. */
+export const SkillsStudio = lazy(async () => ({
+  default: (await import('./studio')).SkillsStudio,
+}));

@@ -13,6 +13,8 @@ interface Props {
   children?: ReactNode;
   /** What the yes does: "Delete". */
   confirmLabel: string;
+  /** What a no does, where that says more than "Cancel": "Keep editing". */
+  cancelLabel?: string;
   danger?: boolean;
   /** What is being done ("Deleting..."). Until it is over, the question stays. */
   busy?: string | false;
@@ -28,6 +30,7 @@ export function ConfirmDialog({
   title,
   children,
   confirmLabel,
+  cancelLabel = 'Cancel',
   danger = false,
   busy = false,
   error,
@@ -57,7 +60,7 @@ export function ConfirmDialog({
           )}
           <footer className={styles.actions}>
             <AlertDialog.Cancel asChild>
-              <Button disabled={busy !== false}>Cancel</Button>
+              <Button disabled={busy !== false}>{cancelLabel}</Button>
             </AlertDialog.Cancel>
             {/* No Radix action: that one closes the dialog before the work is done. */}
             <Button variant={danger ? 'danger' : 'primary'} busy={busy} onClick={onConfirm}>

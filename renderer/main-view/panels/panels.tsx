@@ -1,7 +1,8 @@
-import { FileText, Globe, Mic, Rocket, Zap } from 'lucide-react';
+import { FileText, Globe, Mic, Rocket } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { SidebarItemId } from '../../app/ui-state';
 import { DatasetsPanel } from '../../datasets';
+import { SkillsStudio } from '../../skills';
 import { ComingPanel, type ComingProps } from './coming-panel';
 
 /**
@@ -27,11 +28,7 @@ export const panels: Record<PanelId, Panel> = {
     title: 'Meetings',
     text: 'Your calendar, recordings and notes will have their place here.',
   }),
-  skills: coming('kept', {
-    icon: Zap,
-    title: 'Skills',
-    text: 'What Tindral can do for you, on demand or on a schedule, will be listed here.',
-  }),
+  skills: { lifetime: 'kept', Component: SkillsStudio },
   campaigns: coming('kept', {
     icon: Rocket,
     title: 'Campaigns',

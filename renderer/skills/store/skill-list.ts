@@ -40,6 +40,11 @@ function lastRun({ lastRunAt = '' }: KnownSkill): number {
   return Date.parse(lastRunAt) || 0;
 }
 
+/** "5m ago", or that it never ran. */
+export function sinceRun({ lastRunAt }: KnownSkill): string {
+  return lastRunAt ? relativeTime(lastRunAt) : 'Never run';
+}
+
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;

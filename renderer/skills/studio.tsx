@@ -1,0 +1,218 @@
+import { X } from 'lucide-react';
+import { lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { NO_FILE_SELECTED, SAVE_CANCELLED } from '../../bridge/dialog';
+import type { Done } from '../../bridge/results';
+import type { SkillImportResult } from '../../bridge/skills';
+import { useUI, useUIState } from '../app/ui-state';
+import { Banner, ConfirmDialog, IconButton, Loading, PanelHeader, Tabs } from '../ui';
+import { Browse } from './browse/browse';
+import type { SkillActions } from './browse/skill-actions';
+import { Builder } from './build/builder';
+import { filterSkills, type SkillFilter } from './store/skill-list';
+import { type KnownSkill, skillsStore } from './store/skills-store';
+import { useSkills } from './store/use-skills';
+import styles from './studio.module.css';
+
+const RoutinesTab = lazy(async () => ({ default: (await import('../routines')).RoutinesTab }));
+
+const TABS = [
+  { id: 'browse', label: 'Browse' },
+  { id: 'build', label: 'Build' },
+  { id: 'scheduled', label: 'Scheduled' },
+] as const;
+type Tab = (typeof TABS)[number]['id'];
+
+interface Notice {
+  tone: 'success' | 'warning' | 'error';
+  text: string;
+}
+
+/** Where skills are found, made, changed and put on a schedule. */
+export function SkillsStudio() {
+  const ui = useUI();
+  const state = useSkills();
+  const [filter, setFilter] = useState<SkillFilter>({
+    search: '',
+    category: 'All',
+    sortOrder: 'default',
+  });
+  const found = filterSkills(state.skills ?? [], filter);
+  const [tab, setTab] = useState<Tab>('browse');
+  const [editedId, setEditedId] = useState<string>();
+  const [notice, setNotice] = useState<Notice>();
+  const guard = useGuard();
+
+  const show = (next: Tab) => {
+    setTab(next);
+    setEditedId(undefined);
+    setNotice(undefined);
+  };
+  const edit = (id: string) => {
+    show('build');
+    setEditedId(id);
+  };
+  useRequestedTab((next) => guard.leave(() => show(next)));
+
+  const tell = (result: Done, success: string) => {
+    if (result.success) setNotice({ tone: 'success', text: success });
+    else if (![SAVE_CANCELLED, NO_FILE_SELECTED].includes(result.error))
+      setNotice({ tone: 'error', text: result.error });
+  };
+  const actions: SkillActions = {
+    onRun: (skill) => ui.sendMessage(skill),
+    onEdit: (skill) => edit(skill.id),
+    async onCopy(skill) {
+      const copy = await skillsStore.copy(skill);
+      if (copy.success) edit(copy.data.id);
+      else tell(copy, '');
+    },
+    async onDelete(skill) {
+      tell(await skillsStore.delete(skill.id), `“${skill.name}” was deleted.`);
+    },
+    async onExport(skill) {
+      tell(await skillsStore.export([skill.id]), `“${skill.name}” was exported.`);
+    },
+    onSave: (skill) => skillsStore.save(skill.id),
+    onUnsave: (skill) => skillsStore.unsave(skill.id),
+  };
+
+  return (
+    <div className={styles.studio} data-demo-tour="skills-panel">
+      <PanelHeader title="Skills Studio" count={state.skills && found.length}>
+        <IconButton
+          label="Close Skills Studio"
+          onClick={() =>
+            guard.leave(() => {
+              show('browse');
+              ui.setActiveSidebarItem('home');
+            })
+          }
+        >
+          <X />
+        </IconButton>
+      </PanelHeader>
+      <div className={styles.tabs}>
+        <Tabs
+          label="Skills Studio"
+          tabs={TABS}
+          value={tab}
+          onChange={(next) => guard.leave(() => show(next))}
+        />
+      </div>
+      {notice && (
+        <Banner
+          tone={notice.tone}
+          className={styles.notice}
+          action={
+            <IconButton label="Dismiss" onClick={() => setNotice(undefined)}>
+              <X />
+            </IconButton>
+          }
+        >
+          {notice.text}
+        </Banner>
+      )}
+      {tab === 'browse' && (
+        <Browse
+          state={state}
+          found={found}
+          filter={filter}
+          onFilter={(changes) => setFilter({ ...filter, ...changes })}
+          actions={actions}
+          onExportAll={async () => tell(await skillsStore.export([]), 'Your skills were exported.')}
+          onImport={async () => {
+            const result = await skillsStore.import();
+            if (result.success) setNotice(tellImport(result));
+            else tell(result, '');
+          }}
+          onBuild={() => show('build')}
+          onReload={() => void skillsStore.load()}
+        />
+      )}
+      {tab === 'build' && (
+        <Builder
+          key={editedId}
+          skill={findSkill(state.skills, editedId)}
+          onSaved={(name) => {
+            guard.setDirty(false);
+            show('browse');
+            setNotice({
+              tone: 'success',
+              text: `“${name}” is saved. Type / in the chat to run it.`,
+            });
+          }}
+          onBack={() => guard.leave(() => show('browse'))}
+          onDirtyChange={guard.setDirty}
+          forgetDraft={guard.forgetDraft}
+        />
+      )}
+      {tab === 'scheduled' && (
+        <div className={styles.scheduled}>
+          <Suspense fallback={<Loading />}>
+            <RoutinesTab />
+          </Suspense>
+        </div>
+      )}
+      {guard.dialog}
+    </div>
+  );
+}
+
+/** Asks before the form that holds unsaved changes is left. */
+function useGuard() {
+  const [isDirty, setDirty] = useState(false);
+  const [pending, setPending] = useState<() => void>();
+  const forgetDraft = useRef(() => {});
+  const go = (action: () => void) => {
+    setDirty(false);
+    action();
+  };
+  return {
+    setDirty,
+    forgetDraft,
+    leave: (action: () => void) => (isDirty ? setPending(() => action) : go(action)),
+    dialog: (
+      <ConfirmDialog
+        open={pending !== undefined}
+        title="Unsaved Changes"
+        confirmLabel="Discard"
+        cancelLabel="Keep editing"
+        danger
+        onCancel={() => setPending(undefined)}
+        onConfirm={() => {
+          forgetDraft.current();
+          setPending(undefined);
+          if (pending) go(pending);
+        }}
+      >
+        You have unsaved changes to your skill. Discard them and leave?
+      </ConfirmDialog>
+    ),
+  };
+}
+
+/** A link may ask for a tab, also while the studio is open. */
+function useRequestedTab(open: (tab: Tab) => void) {
+  const ui = useUI();
+  const { skillsTab } = useUIState();
+  const newest = useRef(open);
+  useEffect(() => {
+    newest.current = open;
+  });
+  useEffect(() => {
+    if (!skillsTab) return;
+    newest.current(skillsTab);
+    ui.forgetSkillsTab();
+  }, [skillsTab, ui]);
+}
+
+function findSkill(skills: readonly KnownSkill[] = [], wanted: string | undefined) {
+  return skills.find(({ id }) => id === wanted);
+}
+
+function tellImport({ imported, errors }: SkillImportResult): Notice {
+  const stored = `${imported.length} ${imported.length === 1 ? 'skill was' : 'skills were'} imported.`;
+  if (errors.length === 0) return { tone: 'success', text: stored };
+  const refused = errors.map(({ name, error }) => `“${name}”: ${error}.`);
+  return { tone: 'warning', text: [stored, 'Left out:', ...refused].join(' ') };
+}

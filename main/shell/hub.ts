@@ -1,6 +1,7 @@
 import { type BridgeRequests, bridge } from '../../bridge';
 import type { Table } from '../../bridge/define';
 import { registerAccountChannels } from '../accounts/channels';
+import { registerBrowserChannels } from '../agent/browser/browser-channels';
 import { registerAgentChannels } from '../agent/channels';
 import { registerMediaChannels } from '../agent/media/media-channels';
 import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
@@ -20,6 +21,7 @@ import { maximizeMainWindow, restoreSidebar } from './window';
 const features = [
   registerAgentChannels,
   registerMediaChannels,
+  registerBrowserChannels,
   registerAccountChannels,
   registerOwnKeyChannels,
   registerSignInChannels,

@@ -17,6 +17,11 @@ export class GatewayClient extends GatewayConnection {
     super(gatewayUrl);
   }
 
+  /** A tool that shows only in the gateway's log. */
+  noteToolStart(runId: string, tool: string, toolCallId: string): void {
+    this.events.noteToolStart(runId, tool, toolCallId);
+  }
+
   protected override handleEvent(frame: GatewayEventFrame): void {
     this.events.handle(frame);
   }

@@ -57,17 +57,41 @@ test('an error ends a run, unless the gateway tries again', () => {
   expect(said().at(-1)).toEqual(['result', 'Better']);
 });
 
-test('a tool call is reported in order, and the same one from its name only once', () => {
+test('a tool call is reported as it starts and with its output, in short words too', () => {
   agent('assistant', { text: 'Looking' });
   heard = [];
-  const data = { name: 'browser_navigate', args: { url: 'a.com' } };
+  const data = { name: 'browser_navigate', args: { url: 'https://www.a.com/prices' } };
   agent('tool', data);
-  const again = ['browser-action', 'tool-call', 'message'];
-  expect(heard.map(([name]) => name)).toEqual(['browser-action', 'tool-call', ...again]);
-  expect(heard[3]?.[1]).toMatchObject({ tool: 'browser_navigate', input: { url: 'a.com' } });
+  agent('tool', { ...data, result: 'Prices' });
+  const once = ['browser-action', 'tool-call', 'message'];
+  expect(heard.map(([name]) => name)).toEqual([...once, ...once]);
+  const call = { tool: 'browser_navigate', input: data.args, actionType: 'navigate' };
+  expect(heard[4]?.[1]).toMatchObject({ ...call, target: 'a.com', output: 'Prices' });
+});
+
+test('hints of tools in text and log count once, and only while the gateway reports none', () => {
+  const calls = () =>
+    heard.flatMap(([name, { tool, target }]) => (name === 'tool-call' ? [[tool, target]] : []));
+  const talk = 'We type a lot, calling customers. Let me use the web_search tool. ';
+  agent('lifecycle', { phase: 'start' });
+  agent('assistant', { text: talk });
+  agent('assistant', { text: `${talk}Then I will click "Prices". ` });
+  expect(calls()).toEqual([['web_search', undefined]]);
+
+  events.noteToolStart('r', 'browser', 'call-1');
+  events.noteToolStart('r', 'browser', 'call-1');
+  events.noteToolStart('stranger', 'browser', 'call-2');
+  agent('assistant', { text: `${talk}Then I will click "Prices". Now I scroll down. ` });
+  expect(calls().slice(1)).toEqual([
+    ['browser', '"Prices"'],
+    ['computer_scroll', 'down'],
+  ]);
+
+  agent('tool', { name: 'browser', args: { action: 'click', elementName: 'Buy' } });
   heard = [];
-  agent('tool', { ...data, args: { url: 'b.com' } });
-  expect(heard.map(([name]) => name)).toEqual(again);
+  events.noteToolStart('r', 'browser', 'call-3');
+  agent('assistant', { text: 'Let me use the web_fetch tool. ' });
+  expect(calls()).toEqual([]);
 });
 
 test('what a routine said counts only when nobody got it', () => {

@@ -1,6 +1,8 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import { traceLog } from '../../shell/debug-log';
 import { briefJson } from '../brief-json';
+import { isBrowserTool, parseBrowserAction } from '../browser/browser-action';
+import { RunTools, type ToolCall } from '../browser/run-tools';
 import { goesOnFrom } from '../goes-on-from';
 import { makeRoom } from '../make-room';
 import type {
@@ -30,15 +32,16 @@ interface Run {
   /** The text of the turns that are over, ready to put the current one behind it. */
   finished: string;
   turn: string;
-  tools: Set<string>;
+  tools: RunTools;
 }
+
+type RunEvent = Pick<AgentEventPayload, 'runId' | 'sessionKey'>;
 
 /** How long a run's further endings are taken for echoes of the first. */
 const RESULT_ECHO_MS = 30_000;
 
-const BROWSER_TOOL_RE =
-  /browser|computer|navigate|click|type|page|screenshot|playwright|puppeteer|selenium|web/i;
-const BROWSER_CALL_RE = new RegExp(`${BROWSER_TOOL_RE.source}|mouse|keyboard|scroll`, 'i');
+/** How much of what a run said last may describe its next step. */
+const SAYINGS_LENGTH = 500;
 
 /** Turns the gateway's event stream into what the rest of the main process listens to. */
 export class GatewayEvents {
@@ -74,12 +77,20 @@ export class GatewayEvents {
     }
   }
 
+  /** A tool that the gateway's log tells of: not each start comes over the socket. */
+  noteToolStart(runId: string, tool: string, toolCallId: string): void {
+    if (this.runs.has(runId)) this.reportHint({ runId }, { tool, input: { toolCallId } });
+  }
+
   private handleAgent(payload: AgentEventPayload): void {
     const { runId, data = {} } = payload;
     // What was still on its way when the run ended would only open it again.
     if (this.ended.get(runId) === 'result') return;
     const tool = firstText(data.name, data.tool);
-    if (tool) this.reportNewToolCall(tool, payload);
+    if (tool && payload.stream !== 'tool') {
+      const { input, output } = data;
+      this.reportHint(payload, { tool, input, output });
+    }
     switch (payload.stream) {
       case 'assistant':
         this.handleText(payload);
@@ -113,27 +124,27 @@ export class GatewayEvents {
     const run = this.runOf(payload.runId);
     if (run.turn && !goesOnFrom(text, run.turn)) {
       run.finished = `${textOf(run).trimEnd()}\n\n`;
+      run.tools.startTurn();
     }
     run.turn = text;
+    for (const call of run.tools.readText(text)) this.reportHint(payload, call);
     this.emitProgress(payload, textOf(run), payload);
   }
 
+  /** Each call comes when it starts and again with its output. */
   private handleTool(tool: string, payload: AgentEventPayload): void {
-    const { runId, sessionKey, data = {} } = payload;
+    const { data = {} } = payload;
     const input = data.args ?? data.input;
-    const output = data.result ?? data.output;
-    if (BROWSER_TOOL_RE.test(tool)) {
-      this.emit('browser-action', { tool, input, output, runId, sessionKey });
-    }
-    this.emit('tool-call', { runId, tool, input, output, timestamp: Date.now() });
-    const run = this.runs.get(runId);
-    if (run?.turn) {
+    const run = this.runOf(payload.runId);
+    run.tools.noteEvent();
+    this.emitToolCall(payload, { tool, input, output: data.result ?? data.output });
+    if (run.turn) {
       this.emitProgress(payload, textOf(run), { ...payload, toolAction: tool, toolInput: input });
     }
   }
 
   private handleStart(runId: string): void {
-    this.runs.get(runId)?.tools.clear();
+    this.runOf(runId).tools.startAgain();
     this.goOn(runId);
   }
 
@@ -142,19 +153,16 @@ export class GatewayEvents {
     this.ended.delete(runId);
   }
 
-  /** Reports a tool the first time that a run uses it with this input. */
-  private reportNewToolCall(tool: string, payload: AgentEventPayload): void {
-    const { runId, sessionKey, data = {} } = payload;
-    const [input, output] = [data.input ?? data.args, data.output ?? data.result];
-    const { tools } = this.runOf(runId);
-    // Arguments under "args" come with the tool stream, which reports every call by itself.
-    const key = `${tool}-${briefJson(data.input ?? '', 100)}`;
-    if (tools.has(key)) return;
-    tools.add(key);
-    if (BROWSER_CALL_RE.test(tool)) {
-      this.emit('browser-action', { tool, input, output, runId, sessionKey });
-    }
-    this.emit('tool-call', { runId, tool, input, output, timestamp: Date.now(), sessionKey });
+  private reportHint(payload: RunEvent, call: ToolCall): void {
+    if (this.runOf(payload.runId).tools.isNews(call)) this.emitToolCall(payload, call);
+  }
+
+  private emitToolCall({ runId, sessionKey }: RunEvent, { tool, input, output }: ToolCall): void {
+    const { turn } = this.runOf(runId);
+    const action = parseBrowserAction(tool, input, turn.slice(-SAYINGS_LENGTH));
+    const call = { tool, input, output, runId, sessionKey, ...action };
+    if (isBrowserTool(tool)) this.emit('browser-action', call);
+    this.emit('tool-call', { ...call, timestamp: Date.now() });
   }
 
   private emitProgress({ runId, sessionKey }: AgentEventPayload, content: string, data: unknown) {
@@ -184,7 +192,7 @@ export class GatewayEvents {
   private runOf(runId: string): Run {
     let run = this.runs.get(runId);
     if (!run) {
-      run = { finished: '', turn: '', tools: new Set() };
+      run = { finished: '', turn: '', tools: new RunTools() };
       makeRoom(this.runs);
       this.runs.set(runId, run);
     }

@@ -1,4 +1,5 @@
 /** The JSON texts that travel between this application and the agent gateway. */
+import type { ToolCallEvent } from '../../../bridge/agent';
 
 export interface GatewayRequestFrame {
   type: 'req';
@@ -67,10 +68,5 @@ export interface HeartbeatSkippedEvent {
   durationMs?: number;
 }
 
-export interface BrowserActionEvent {
-  tool: string;
-  input?: unknown;
-  output?: unknown;
-  runId: string;
-  sessionKey?: string;
-}
+/** A tool call that has to do with the agent's browser. */
+export type BrowserActionEvent = Omit<ToolCallEvent, 'timestamp'>;

@@ -23,7 +23,7 @@ import { qrCodeOutput } from './gateway-output';
 /** Where the gateway listens on this machine. The setting lets a second copy run beside the first. */
 export const GATEWAY_PORT = Number(process.env.TINDRAL_GATEWAY_PORT) || 18789;
 /** The DevTools port of the browser that the gateway manages. */
-const MANAGED_BROWSER_PORT = GATEWAY_PORT + 11;
+export const MANAGED_BROWSER_PORT = GATEWAY_PORT + 11;
 /** New on every launch and kept in memory: only this process can speak to its gateway. */
 const GATEWAY_TOKEN = randomBytes(32).toString('hex');
 

@@ -147,6 +147,8 @@ export const agent = {
   pauseProject: request('project:pause', sig<(id: string, sessionKey: string) => Done>()),
   resumeProject: request('project:resume', sig<(id: string, sessionKey: string) => Done>()),
   cancelProject: request('project:cancel', sig<(id: string, sessionKey: string) => Done>()),
+  /** For a page that was loaded while agents were at work; `onTaskRunningState` tells every change. */
+  getRunningTasks: request('task:get-running', sig<() => TaskRunningState>()),
   onMessage: listener('agent:message', sig<(event: AgentMessageEvent) => void>()),
   onStatusChange: listener('agent:status', sig<(status: { connected: boolean }) => void>()),
   onGatewayOutput: listener('gateway:output', sig<(text: string) => void>()),

@@ -54,6 +54,7 @@ export function registerAgentChannels(): void {
   chatTurns = turns;
   new SignInFailsafe(async () => getAuthService()?.ensureFreshToken()).listenTo(client);
   runRegistry.onChange = (runningTaskIds) => safeSend('task:running-state', { runningTaskIds });
+  handle('task:get-running', () => ({ runningTaskIds: runRegistry.runningTaskIds() }));
   runRegistry.startSweep();
 
   registerConversationChannels(turns);

@@ -23,6 +23,14 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     },
   ],
   [
+    /ended without a reply/i,
+    {
+      title: 'No Reply',
+      message: 'Tindral finished without a reply.',
+      suggestion: 'Ask again, perhaps in other words.',
+    },
+  ],
+  [
     /invalid_proxy_secret|missing_authorization.*proxy/i,
     {
       title: 'Quick Restart Needed',

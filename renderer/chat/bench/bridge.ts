@@ -13,6 +13,7 @@ const api = new Proxy(
       return () => {};
     },
     cron: { onConversation: member },
+    getRunningTasks: async () => ({ runningTaskIds: [] }),
     connect: async () => ({ success: true }),
     user: { getProfile: async () => ({ success: false, error: 'None here' }) },
   },

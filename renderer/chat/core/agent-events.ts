@@ -1,7 +1,13 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import { filterExtensionReferences } from './agent-text';
 import type { Conversations } from './conversations';
-import { MAX_TOOL_CALLS, runMessage, withAgentText, withToolCall } from './run-messages';
+import {
+  MAX_TOOL_CALLS,
+  runMessage,
+  wasStopped,
+  withAgentText,
+  withToolCall,
+} from './run-messages';
 import type { Clock } from './surroundings';
 import { describeToolCall } from './tool-description';
 import type { Transcripts } from './transcripts';
@@ -24,6 +30,8 @@ export class AgentEvents {
     private readonly clock: Clock,
     /** Told of every sign of life of a conversation's agent. */
     private readonly onHeard: (taskId: string, isWriting: boolean) => void,
+    /** Told of a run that ended without a word or an action, though the user waits for one. */
+    private readonly onSilentEnd: (taskId: string) => void,
   ) {}
 
   readonly onMessage = (event: AgentMessageEvent): void => {
@@ -41,6 +49,9 @@ export class AgentEvents {
     this.write(sessionKey, (messages) => withAgentText(messages, event, text, this.clock.now()));
     this.onHeard(sessionKey, type === 'progress');
     if (type === 'progress') return;
+    if (type === 'result' && !wasStopped(event) && this.isUnanswered(sessionKey)) {
+      this.onSilentEnd(sessionKey);
+    }
     if (runId) this.end(runId, type);
     this.transcripts.save(sessionKey);
   };
@@ -84,6 +95,10 @@ export class AgentEvents {
     const added = this.transcripts.of(taskId).value.length - before;
     if (added > 0) this.conversations.countMessages(taskId, added);
     else this.conversations.markUnread(taskId);
+  }
+
+  private isUnanswered(taskId: string): boolean {
+    return this.transcripts.of(taskId).value.at(-1)?.type === 'user';
   }
 
   /**

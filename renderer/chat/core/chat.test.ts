@@ -318,25 +318,43 @@ test('tool calls join the message of their run, each once', async () => {
   });
 });
 
-test('a search counts as work until it ends, be it in silence', async () => {
+test('a search counts as work until its last word, whatever the run does meanwhile', async () => {
   const window = await TestWindow.connected();
   const { main, chat, clock } = window;
   const task = window.open;
-  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0 };
+  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: task };
+  main.emit('lead-progress', { ...report, status: 'generating' });
   main.says(task, 'run-1', 'I search.', { type: 'result' });
-  main.emit('lead-progress', { ...report, status: 'generating', sessionKey: task });
   chat.conversations.createTask();
-  main.emit('lead-progress', { ...report, status: 'generating', found: 2, sessionKey: task });
+  await clock.advance(120_000);
   expect([window.isWorking(task), window.isWorking()]).toEqual([true, false]);
-  main.emit('lead-progress', { ...report, status: 'completed', sessionKey: task });
+  main.emit('lead-progress', { ...report, status: 'completed_no_results', ended: 'finished' });
   expect(window.isWorking(task)).toBe(false);
   expect(chat.jobs.jobs.value.get(task)?.lead).toBeDefined();
   await clock.advance(4_000);
   expect(chat.jobs.jobs.value.get(task)?.lead).toBeUndefined();
+});
 
-  main.emit('lead-progress', { ...report, status: 'generating', sessionKey: task });
-  await clock.advance(60_000);
-  expect(window.isWorking(task)).toBe(false);
+test('a run that ends without a word or an action says so, unless it was stopped', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main } = window;
+  await chat.send('Well?');
+  main.says(window.open, 'run-1', '', { type: 'result' });
+  expect(window.lines()).toEqual(['user: Well?', expect.stringMatching(/without a reply/)]);
+
+  await chat.send('And now?');
+  await chat.stop();
+  main.says(window.open, 'run-2', '', { type: 'result', data: { aborted: true } });
+  expect(window.lines().at(-1)).toBe('user: And now?');
+});
+
+test('a page that is loaded in mid-run knows which conversations are at work', async () => {
+  const getRunningTasks = async () => ({ runningTaskIds: ['t'] });
+  const window = new TestWindow(undefined, undefined, { getRunningTasks });
+  await settled();
+  expect(window.isWorking('t')).toBe(true);
+  window.main.runs();
+  expect(window.isWorking('t')).toBe(false);
 });
 
 test('the first message names the conversation', async () => {

@@ -57,6 +57,7 @@ export class Chat {
       this.transcripts,
       clock,
       (taskId, isWriting) => this.activity.heard(taskId, isWriting),
+      (taskId) => this.sending.tellError(taskId, 'The agent ended without a reply'),
     );
     this.sending = new Sending(api, this.conversations, this.transcripts, this.activity, clock);
     this.connection = new Connection(api, clock);
@@ -73,7 +74,7 @@ export class Chat {
       api.cron.onConversation(({ id, name }) => this.conversations.ensureTask(id, name)),
       api.onMessage(this.agentEvents.onMessage),
       api.onToolCall(this.agentEvents.onToolCall),
-      api.onTaskRunningState(({ runningTaskIds }) => this.activity.setRunning(runningTaskIds)),
+      this.followRuns(),
       this.jobs.listen(api),
       this.activity.listen(),
       this.composer.listen(),
@@ -136,6 +137,24 @@ export class Chat {
     const result = await this.surroundings.api.auth.logout();
     if (!result.success) throw new Error(result.error);
     await this.connection.disconnect();
+  }
+
+  private followRuns(): () => void {
+    const { api } = this.surroundings;
+    let isTold = false;
+    const end = api.onTaskRunningState(({ runningTaskIds }) => {
+      isTold = true;
+      this.activity.setRunning(runningTaskIds);
+    });
+    // The page may have been loaded while agents were at work.
+    api.getRunningTasks().then(
+      ({ runningTaskIds }) => isTold || this.activity.setRunning(runningTaskIds),
+      (error) => console.warn('[App] Could not ask what is running:', error),
+    );
+    return () => {
+      isTold = true;
+      end();
+    };
   }
 
   private endUnfinished(taskId: string): void {

@@ -87,8 +87,12 @@ function flags(event: AgentMessageEvent): Partial<AgentMessage> {
   return {
     ...(event.isProactive && { isProactive: true }),
     ...(event.isRouterReply && { isRouterReply: true }),
-    ...(event.type === 'result' && dataOf(event).aborted === true && { interrupted: true }),
+    ...(wasStopped(event) && { interrupted: true }),
   };
+}
+
+export function wasStopped(event: AgentMessageEvent): boolean {
+  return event.type === 'result' && dataOf(event).aborted === true;
 }
 
 /** The notice of a browser action says what the agent does, not what it wrote. */

@@ -85,6 +85,7 @@ export class FakeMain {
     checkHealth: async () => true,
     sendMessage: (async () => ({ success: true })) as BridgeApi['sendMessage'],
     abortAgent: (async () => ({ success: true })) as BridgeApi['abortAgent'],
+    getRunningTasks: async () => ({ runningTaskIds: [] as string[] }),
     summarizeTask: (async () => ({
       success: false,
       error: 'none',
@@ -122,6 +123,7 @@ export class FakeMain {
     const members = {
       connect: () => answers.connect(),
       checkHealth: () => answers.checkHealth(),
+      getRunningTasks: () => answers.getRunningTasks(),
       summarizeTask: (text: string) => answers.summarizeTask(text),
       sendMessage: (...args: Parameters<BridgeApi['sendMessage']>) => {
         this.sent.push(args);

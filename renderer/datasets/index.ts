@@ -1,3 +1,2 @@
-export { DatasetsPanel } from './datasets-panel';
 export { DatasetsTab } from './datasets-tab';
 export { LeadGenHome } from './home/lead-gen-home';

@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useRef } from 'react';
 import styles from './drawer.module.css';
 import { IconButton } from './icon-button';
+import { useEscape } from './use-escape';
 
 interface Props {
   open: boolean;
@@ -67,18 +68,4 @@ function useFocusWhileOpen(drawer: React.RefObject<HTMLElement | null>) {
       if (isLost && opener instanceof HTMLElement) opener.focus();
     };
   }, [drawer]);
-}
-
-/** Menus and dialogs over the drawer take the key first and mark it as used. */
-function useEscape(drawer: React.RefObject<HTMLElement | null>, onClose: () => void) {
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
-      if (!drawer.current?.checkVisibility()) return;
-      event.preventDefault();
-      onClose();
-    };
-    document.addEventListener('keydown', onKeyDown);
-    return () => document.removeEventListener('keydown', onKeyDown);
-  }, [drawer, onClose]);
 }

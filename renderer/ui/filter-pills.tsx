@@ -1,9 +1,10 @@
 import { RadioGroup } from 'radix-ui';
+import type { ReactNode } from 'react';
 import styles from './filter-pills.module.css';
 
 interface Props<Id extends string> {
   label: string;
-  options: readonly { id: Id; label: string; count?: number }[];
+  options: readonly { id: Id; label: string; icon?: ReactNode; count?: number }[];
   value: Id;
   onChange: (id: Id) => void;
 }
@@ -20,6 +21,7 @@ export function FilterPills<Id extends string>({ label, options, value, onChange
     >
       {options.map((option) => (
         <RadioGroup.Item key={option.id} value={option.id} className={styles.pill}>
+          {option.icon}
           {option.label}
           {option.count !== undefined && <small>{option.count.toLocaleString()}</small>}
         </RadioGroup.Item>

@@ -28,4 +28,5 @@ export { Tabs } from './tabs';
 export { TextArea } from './text-area';
 export { TextField } from './text-field';
 export { Tooltip } from './tooltip';
+export { useEscape } from './use-escape';
 export { useFocusReturn } from './use-focus-return';

@@ -7,16 +7,18 @@ interface Props {
   /** What was thrown. The user reads friendly words for it. */
   error: unknown;
   onRetry: () => void;
+  /** What could not be loaded, in a sentence. */
+  title?: string;
 }
 
 /** Stands where something could not be loaded. */
-export function LoadError({ error, onRetry }: Props) {
+export function LoadError({ error, onRetry, title }: Props) {
   const { message, suggestion } = friendly(error);
   return (
     <div className={styles.block} role="alert">
       <CloudOff aria-hidden />
-      <p className={styles.title}>{message}</p>
-      <p className={styles.text}>{suggestion}</p>
+      <p className={styles.title}>{title ?? message}</p>
+      <p className={styles.text}>{title ? message : suggestion}</p>
       <div className={styles.actions}>
         <Button size="sm" onClick={onRetry}>
           <RotateCw size={13} aria-hidden />

@@ -18,6 +18,8 @@ interface Props<Data> {
   isEmpty?: (data: Data) => boolean;
   /** Shown in place of the data when there is none. */
   empty?: ReactNode;
+  /** What to say when the first load fails, ahead of the reason. */
+  failure?: string;
   children: (data: Data) => ReactNode;
 }
 
@@ -25,10 +27,11 @@ interface Props<Data> {
  * Shows what a query yields: the first load, a first load that failed, and the data. When loading it
  * anew failed, the data stays and a line above it says so.
  */
-export function QueryView<Data>({ query, isEmpty, empty, children }: Props<Data>) {
+export function QueryView<Data>({ query, isEmpty, empty, failure, children }: Props<Data>) {
   const { data, error, isFetching, refetch } = query;
   if (data === undefined) {
-    return error ? <LoadError error={error} onRetry={() => void refetch()} /> : <Loading />;
+    if (!error) return <Loading />;
+    return <LoadError title={failure} error={error} onRetry={() => void refetch()} />;
   }
   return (
     <>

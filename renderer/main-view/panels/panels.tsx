@@ -1,7 +1,6 @@
 import { FileText, Globe, Mic, Rocket } from 'lucide-react';
-import type { ComponentType } from 'react';
+import { type ComponentType, lazy } from 'react';
 import type { SidebarItemId } from '../../app/ui-state';
-import { DatasetsPanel } from '../../datasets';
 import { SkillsStudio } from '../../skills';
 import { ComingPanel, type ComingProps } from './coming-panel';
 
@@ -22,7 +21,10 @@ export type PanelId = Exclude<SidebarItemId, 'home' | 'chat'>;
  * `lazy(async () => ({ default: (await import('../../accounts')).AccountsPanel }))`.
  */
 export const panels: Record<PanelId, Panel> = {
-  accounts: { lifetime: 'kept', Component: DatasetsPanel },
+  accounts: {
+    lifetime: 'kept',
+    Component: lazy(async () => ({ default: (await import('../../accounts')).AccountsPanel })),
+  },
   meetings: coming('kept', {
     icon: FileText,
     title: 'Meetings',

@@ -69,6 +69,7 @@ export class ConnectionBook {
 /** A connection as one of the user's accounts. */
 export function contactOf(person: Omit<NetworkConnection, 'id'>): Contact {
   const { full_name, title, company, email, linkedin_url, connected_on } = person;
+  const noon = `${connected_on}T12:00:00.000Z`;
   const [first_name, ...others] = full_name.split(' ');
   const addresses = [
     { type: 'email', value: email },
@@ -81,7 +82,7 @@ export function contactOf(person: Omit<NetworkConnection, 'id'>): Contact {
     last_name: others.join(' '),
     attributes: { ...(email && { email }), ...(title && { title }), ...(company && { company }) },
     source_type: 'linkedin_import',
-    ...(connected_on && { first_seen_at: connected_on, last_activity_at: connected_on }),
+    ...(connected_on && { first_seen_at: noon, last_activity_at: noon }),
     addresses: addresses.filter(({ value }) => value),
   };
 }

@@ -1,0 +1,104 @@
+import { Users, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useUI, useUIState } from '../app/ui-state';
+import { useIsWide } from '../app/use-is-wide';
+import { DatasetsTab } from '../datasets';
+import { EmptyState, IconButton, PanelHeader, Tabs } from '../ui';
+import styles from './accounts-panel.module.css';
+import { useRefreshAccounts } from './data/queries';
+import { AccountDetail } from './detail/account-detail';
+import { AccountList } from './list/account-list';
+
+const TABS = [
+  { id: 'entities', label: 'All accounts' },
+  { id: 'datasets', label: 'Datasets' },
+] as const;
+
+/** The people and companies the user works with, and the datasets that many of them come from. */
+export function AccountsPanel() {
+  const { accountsSubTab, openAccountId } = useUIState();
+  const { setAccountsSubTab, openAccount, closeAccount, setActiveSidebarItem } = useUI();
+  const [selected, setSelected] = useState<{ id: string; notice?: string }>();
+  const isWide = useIsWide();
+  const visited = useVisited(accountsSubTab);
+  useFreshOnReturn();
+
+  return (
+    <div className={styles.panel} data-demo-tour="accounts-panel">
+      {/* What the open account covers is out of reach, also for the keyboard. */}
+      <div className={styles.view} inert={openAccountId !== null}>
+        <PanelHeader title="Accounts">
+          <IconButton
+            label="Close accounts panel"
+            tooltipSide="left"
+            onClick={() => setActiveSidebarItem('home')}
+          >
+            <X />
+          </IconButton>
+        </PanelHeader>
+        <div className={styles.tabs}>
+          <Tabs
+            label="Accounts sections"
+            tabs={TABS}
+            value={accountsSubTab}
+            onChange={setAccountsSubTab}
+          />
+        </div>
+        {visited.includes('entities') && (
+          <div className={styles.accounts} hidden={accountsSubTab !== 'entities'}>
+            {/* Behind an account it stays, with its filter, search, page and place. */}
+            <AccountList
+              hidden={!isWide && selected !== undefined}
+              openId={selected?.id}
+              onOpen={(id, notice) => setSelected({ id, notice })}
+            />
+            {isWide && !selected && (
+              <EmptyState icon={Users} title="Choose an account to see all about it" />
+            )}
+            {selected && (
+              <AccountDetail
+                key={selected.id}
+                accountId={selected.id}
+                notice={selected.notice}
+                isBesideList={isWide}
+                onBack={() => setSelected(undefined)}
+              />
+            )}
+          </div>
+        )}
+        {visited.includes('datasets') && (
+          <div className={styles.view} hidden={accountsSubTab !== 'datasets'}>
+            <DatasetsTab onOpenEntity={openAccount} />
+          </div>
+        )}
+      </div>
+      {openAccountId !== null && (
+        <div className={styles.drawer}>
+          <AccountDetail
+            key={openAccountId}
+            isDrawer
+            accountId={openAccountId}
+            onBack={closeAccount}
+          />
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** Each section loads when it is first shown, and then stays. */
+function useVisited<Id>(current: Id): readonly Id[] {
+  const [visited, setVisited] = useState<readonly Id[]>([current]);
+  if (!visited.includes(current)) setVisited([...visited, current]);
+  return visited;
+}
+
+/** The agent may have been at work since the panel was last in view. */
+function useFreshOnReturn() {
+  const isInView = useUIState().activeSidebarItem === 'accounts';
+  const refresh = useRefreshAccounts();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the return counts
+  useEffect(() => {
+    if (isInView) void refresh();
+  }, [isInView]);
+}

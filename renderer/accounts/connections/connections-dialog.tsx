@@ -1,0 +1,109 @@
+import { useMutation } from '@tanstack/react-query';
+import { Download, X } from 'lucide-react';
+import { useState } from 'react';
+import { formatRelativeDate } from '../../app/relative-time';
+import { Banner, BrandMark, Button, Dialog, IconButton, QueryView } from '../../ui';
+import { useRefreshAccounts } from '../data/queries';
+import styles from './connections-dialog.module.css';
+import { ConnectionsTable } from './connections-table';
+import { exportConnections } from './export-connections';
+import { ImportHelp } from './import-help';
+import { useNetworkStats, useRefreshConnections } from './queries';
+
+/** The user's LinkedIn connections: brought in from LinkedIn's export, looked through, taken along. */
+export function ConnectionsDialog({ onClose }: { onClose: () => void }) {
+  const stats = useNetworkStats();
+  const [message, setMessage] = useState<Message>();
+  const say = (tone: Message['tone']) => (text: string) => setMessage({ tone, text });
+  const importing = useImport(say('success'), say('error'));
+  const saving = useExport(say('error'));
+  const start = () => {
+    setMessage(undefined);
+    importing.mutate();
+  };
+
+  const { total_connections = 0, last_imported_at } = stats.data ?? {};
+  const imported = last_imported_at?.trim()
+    ? ` · Last imported ${formatRelativeDate(last_imported_at)}`
+    : '';
+  return (
+    <Dialog
+      open
+      wide
+      onClose={onClose}
+      title="LinkedIn Connections"
+      description={
+        total_connections > 0
+          ? `${total_connections.toLocaleString()} connections${imported}`
+          : undefined
+      }
+    >
+      {message && (
+        <Banner
+          tone={message.tone}
+          className={styles.message}
+          action={
+            <IconButton label="Dismiss" onClick={() => setMessage(undefined)}>
+              <X />
+            </IconButton>
+          }
+        >
+          {message.text}
+        </Banner>
+      )}
+      <QueryView
+        query={stats}
+        isEmpty={(data) => data.total_connections === 0}
+        empty={<ImportHelp isImporting={importing.isPending} onImport={start} />}
+      >
+        {() => (
+          <ConnectionsTable onError={say('error')}>
+            <Button busy={saving.isPending && saving.label} onClick={() => saving.mutate()}>
+              <Download size={14} aria-hidden />
+              Export CSV
+            </Button>
+            <Button busy={importing.isPending && 'Importing...'} onClick={start}>
+              <BrandMark brand="linkedin" size={14} />
+              Re-import
+            </Button>
+          </ConnectionsTable>
+        )}
+      </QueryView>
+    </Dialog>
+  );
+}
+
+interface Message {
+  tone: 'success' | 'error';
+  text: string;
+}
+
+function useImport(onDone: (text: string) => void, onError: (text: string) => void) {
+  const refreshConnections = useRefreshConnections();
+  const refreshAccounts = useRefreshAccounts();
+  return useMutation({
+    mutationFn: () => window.api.network.importZip(),
+    onSuccess: async (reply) => {
+      if (!reply.success) {
+        if (!reply.cancelled) onError(reply.error || 'Import failed');
+        return;
+      }
+      const { imported_count: added, skipped_count: updated } = reply.data;
+      const news = added > 0 ? `Imported ${added} new connection${added === 1 ? '' : 's'}` : '';
+      onDone(`${news || 'No new connections'}${updated > 0 ? ` (${updated} updated)` : ''}`);
+      await Promise.all([refreshConnections(), refreshAccounts()]);
+    },
+    onError: (error) => onError(error.message),
+  });
+}
+
+function useExport(onError: (text: string) => void) {
+  const [progress, setProgress] = useState('');
+  const saving = useMutation({
+    mutationFn: () => exportConnections(({ done, total }) => setProgress(`${done}/${total}…`)),
+    onSuccess: (note) => note && onError(note),
+    onError: (error) => onError(error.message),
+    onSettled: () => setProgress(''),
+  });
+  return { ...saving, label: progress || 'Exporting…' };
+}

@@ -1,0 +1,98 @@
+import { z } from 'zod';
+
+/** Text that may be missing. */
+const text = z
+  .string()
+  .nullish()
+  .catch(null)
+  .transform((value) => value ?? '');
+
+/** A list; what can't be read in it is left out. */
+const list = <Item>(item: z.ZodType<Item>) =>
+  z.array(z.unknown()).transform((all) =>
+    all.flatMap((one) => {
+      const { success, data } = item.safeParse(one);
+      return success ? [data] : [];
+    }),
+  );
+
+/** A list that may be missing. */
+const optionalList = <Item>(item: z.ZodType<Item>) => list(item).catch([]);
+
+const fields = z
+  .record(z.string(), z.unknown())
+  .nullish()
+  .catch(null)
+  .transform((value) => value ?? {});
+
+const identifier = z.object({
+  id: z.string(),
+  identifier_type: text,
+  identifier_value: text,
+  is_primary: z.boolean().catch(false),
+});
+
+const relationship = z.object({
+  relationship_type: text,
+  /** The account that the link starts from. */
+  source_entity_id: text,
+  /** The other account, seen from the one that is shown. */
+  related_entity_id: text,
+  related_entity_name: text,
+});
+
+const account = z.object({
+  id: z.string(),
+  /** "person", "company" or a type of the user's own. */
+  entity_type: text,
+  display_name: text,
+  first_name: text,
+  last_name: text,
+  /** "resolved", "provisional", "suppressed" once archived; others may come. */
+  confidence_state: text,
+  identifiers: optionalList(identifier),
+  relationships: optionalList(relationship),
+  attributes: fields,
+  first_seen_at: text,
+  last_activity_at: text,
+  source_type: text,
+  /** With the source "tindral" it is the dataset that the account came from. */
+  source_id: text,
+  /** Only in what a search finds. */
+  canonical_identifier: text,
+  canonical_identifier_type: text,
+});
+
+const page = z.object({
+  entities: list(account),
+  total_count: z.number().optional().catch(undefined),
+});
+
+const count = z.number().optional().catch(undefined);
+const counts = z.object({ all: count, person: count, company: count, custom: count });
+
+const activity = z.object({
+  id: z.string(),
+  activity_type: text,
+  activity_data: fields,
+  occurred_at: text,
+  source_type: text,
+});
+
+const timeline = z.object({
+  activities: list(activity),
+  next_cursor: text,
+});
+
+export type Account = z.output<typeof account>;
+export type Identifier = z.output<typeof identifier>;
+export type Relationship = z.output<typeof relationship>;
+export type Activity = z.output<typeof activity>;
+
+export const readAccount = (answer: unknown) => account.parse(answer);
+export const readAccountPage = (answer: unknown) => page.parse(answer);
+export const readCounts = (answer: unknown) => counts.parse(answer);
+export const readTimeline = (answer: unknown) => timeline.parse(answer);
+/** What resolving an identifier leads to, and whether the account was made just now. */
+export const readResolved = (answer: unknown) =>
+  z.object({ entity: account, created: z.boolean().catch(true) }).parse(answer);

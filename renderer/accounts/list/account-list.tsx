@@ -1,0 +1,136 @@
+import { Plus, Users } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { useIsWide } from '../../app/use-is-wide';
+import { BrandMark, Button, EmptyState, FilterPills, QueryView, SearchField } from '../../ui';
+import { ConnectionsDialog } from '../connections/connections-dialog';
+import {
+  type ListRequest,
+  PAGE_SIZE,
+  type TypeFilter,
+  useAccountCounts,
+  useAccounts,
+} from '../data/queries';
+import styles from './account-list.module.css';
+import { AccountRow } from './account-row';
+import { CreateAccountDialog } from './create-account-dialog';
+import { Pager } from './pager';
+
+const FILTERS: { id: TypeFilter; label: string }[] = [
+  { id: 'person', label: 'People' },
+  { id: 'company', label: 'Companies' },
+  { id: 'custom', label: 'Other' },
+  { id: 'all', label: 'All' },
+];
+
+interface Props {
+  hidden: boolean;
+  /** The account that is shown beside the list. */
+  openId: string | undefined;
+  /** With what the user should know about the account, if anything. */
+  onOpen: (accountId: string, notice?: string) => void;
+}
+
+export function AccountList({ hidden, openId, onOpen }: Props) {
+  const [request, setRequest] = useState<ListRequest>({ filter: 'person', search: '', page: 1 });
+  const [text, setText] = useState('');
+  const [dialog, setDialog] = useState<'create' | 'connections'>();
+  const { data: counts } = useAccountCounts();
+  const query = useAccounts(request);
+  const isWide = useIsWide();
+  const list = useRef<HTMLDivElement>(null);
+  const isSearch = request.search.trim() !== '';
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other rows begin at the top
+  useEffect(() => list.current?.scrollTo(0, 0), [request]);
+
+  return (
+    <div className={styles.view} hidden={hidden} data-wide={isWide || undefined}>
+      <div className={styles.controls}>
+        <div data-demo-tour="accounts-filters">
+          <FilterPills
+            label="Type of account"
+            options={FILTERS.map((option) => ({ ...option, count: counts?.[option.id] }))}
+            value={request.filter}
+            onChange={(filter) => setRequest({ filter, search: text, page: 1 })}
+          />
+        </div>
+        <div data-demo-tour="accounts-search">
+          <SearchField
+            label="Search accounts"
+            placeholder="Search accounts…"
+            value={text}
+            onChange={setText}
+            onSearch={(search) =>
+              setRequest((before) =>
+                before.search.trim() === search.trim() ? before : { ...before, search, page: 1 },
+              )
+            }
+          />
+        </div>
+      </div>
+      <div ref={list} className={styles.list} data-demo-tour="accounts-list">
+        <QueryView
+          query={query}
+          failure={isSearch ? 'Failed to search accounts' : 'Failed to load accounts'}
+          isEmpty={({ accounts }) => accounts.length === 0}
+          empty={
+            <EmptyState
+              icon={Users}
+              title="No accounts yet"
+              text={isSearch ? 'Try a different search' : 'Add your first account below'}
+            />
+          }
+        >
+          {({ accounts, total }) => (
+            <>
+              <ul className={styles.rows}>
+                {accounts.map((account) => (
+                  <li key={account.id}>
+                    <AccountRow account={account} isOpen={account.id === openId} onOpen={onOpen} />
+                  </li>
+                ))}
+              </ul>
+              {isSearch && total > accounts.length && (
+                <p className={styles.note}>
+                  First {accounts.length} of {total.toLocaleString()}
+                </p>
+              )}
+              {!isSearch && (
+                <Pager
+                  page={request.page}
+                  pageCount={Math.ceil(total / PAGE_SIZE)}
+                  onChange={(page) => setRequest({ ...request, page })}
+                />
+              )}
+            </>
+          )}
+        </QueryView>
+      </div>
+      <footer className={styles.foot} data-demo-tour="accounts-create">
+        <Button
+          variant="primary"
+          aria-label="Create a new account"
+          onClick={() => setDialog('create')}
+        >
+          <Plus size={15} aria-hidden />
+          Create Account
+        </Button>
+        <Button aria-label="Import from LinkedIn" onClick={() => setDialog('connections')}>
+          <BrandMark brand="linkedin" size={15} />
+          Import
+        </Button>
+      </footer>
+      {dialog === 'create' && (
+        <CreateAccountDialog
+          onClose={() => setDialog(undefined)}
+          onCreated={(id, notAdded) => onOpen(id, noticeOf(notAdded))}
+        />
+      )}
+      {dialog === 'connections' && <ConnectionsDialog onClose={() => setDialog(undefined)} />}
+    </div>
+  );
+}
+
+function noticeOf(notAdded: string[]): string | undefined {
+  return notAdded.length > 0 ? `Could not be added: ${notAdded.join(', ')}` : undefined;
+}

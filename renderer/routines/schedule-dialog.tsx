@@ -60,7 +60,7 @@ export function ScheduleDialog({ taken, onClose }: Props) {
       <QueryView
         query={query}
         isEmpty={() => skills.length === 0}
-        empty={<p>Every skill that can work by itself is on the schedule already.</p>}
+        empty={<p>Nothing is left to schedule. Skills that you build will appear here, too.</p>}
       >
         {() => (
           <div className={styles.form}>

@@ -379,3 +379,14 @@ test('a full storage is told once', async () => {
   const told = window.lines().filter((line) => line.includes('no room left'));
   expect(told).toHaveLength(1);
 });
+
+test('a routine speaks in a conversation of its own, which stays apart from new ones', async () => {
+  const { main, chat } = await TestWindow.connected();
+  const { conversations } = chat;
+  main.emit('cron:conversation', { id: 'r', name: 'Briefing' });
+  expect(conversations.createTask().id).not.toBe('r');
+  main.says('r', 'run', 'News', { type: 'result', isProactive: true });
+  main.emit('cron:conversation', { id: 'r', name: 'Briefing' });
+  expect(conversations.find('r')).toMatchObject({ name: 'Briefing', hasUnread: true });
+  expect(chat.transcripts.of('r').value).toMatchObject([{ content: 'News', isProactive: true }]);
+});

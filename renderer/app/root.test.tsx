@@ -9,7 +9,10 @@ import { fakeBridge, fakeEvent, mount } from './testing';
 vi.mock('../main-view', () => ({
   SignedInApp: ({ user }: { user: { email: string } }) => `chat of ${user.email}`,
 }));
-vi.mock('../sign-in', () => ({ LoginScreen: () => 'sign-in form' }));
+vi.mock('../sign-in', () => ({
+  LoginScreen: ({ wasRefused }: { wasRefused?: boolean }) =>
+    wasRefused ? 'why to sign in again' : 'sign-in form',
+}));
 
 const ada = { id: 'u1', email: 'ada@example.com' };
 const signIn = fakeEvent<AuthStateChange>();
@@ -51,6 +54,8 @@ test('a stored sign-in leads to the chat, and its end to the sign-in form', asyn
   await shows('chat of ada@example.com');
   signIn.send({ authenticated: false });
   await shows('sign-in form');
+  signIn.send({ authenticated: false, refused: true });
+  await shows('why to sign in again');
 });
 
 test('an unreachable service is said, and the window carries on when it answers', async () => {

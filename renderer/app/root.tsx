@@ -39,7 +39,7 @@ export function App() {
         // Another user's screen begins anew.
         <SignedInApp key={signIn.user.id} user={signIn.user} onLogout={signIn.reset} />
       ) : (
-        <LoginScreen onLoginSuccess={signIn.succeed} />
+        <LoginScreen wasRefused={signIn.wasRefused} onLoginSuccess={signIn.succeed} />
       )}
     </Suspense>
   );

@@ -3,8 +3,13 @@ import type { AuthUser } from '../../bridge/sign-in';
 
 type SignInState =
   /** `unreachable`: a stored sign-in waits for the service; the main process keeps trying. */
-  | { state: 'loading' | 'unreachable' | 'unauthenticated'; user?: undefined }
-  | { state: 'authenticated'; user: AuthUser };
+  | {
+      state: 'loading' | 'unreachable' | 'unauthenticated';
+      /** The service has ended a sign-in that the user had. */
+      wasRefused?: boolean;
+      user?: undefined;
+    }
+  | { state: 'authenticated'; wasRefused?: undefined; user: AuthUser };
 
 const SIGNED_OUT: SignInState = { state: 'unauthenticated' };
 
@@ -17,9 +22,9 @@ export function useSignInState() {
   useEffect(() => {
     // A report that arrives while the first answer is on its way is the newer of the two.
     let reported = false;
-    const unsubscribe = window.api.auth.onAuthStateChange(({ authenticated, user }) => {
+    const unsubscribe = window.api.auth.onAuthStateChange(({ authenticated, user, refused }) => {
       reported = true;
-      setSignIn(authenticated && user ? { state: 'authenticated', user } : SIGNED_OUT);
+      setSignIn(authenticated && user ? { state: 'authenticated', user } : signedOut(refused));
     });
     readStoredSignIn().then((stored) => {
       if (!reported) setSignIn(stored);
@@ -33,11 +38,15 @@ export function useSignInState() {
   return { ...signIn, succeed, reset };
 }
 
+function signedOut(wasRefused = false): SignInState {
+  return wasRefused ? { state: 'unauthenticated', wasRefused } : SIGNED_OUT;
+}
+
 async function readStoredSignIn(): Promise<SignInState> {
   try {
-    const { authenticated, unreachable } = await window.api.auth.isAuthenticated();
+    const { authenticated, unreachable, refused } = await window.api.auth.isAuthenticated();
     if (unreachable) return { state: 'unreachable' };
-    if (!authenticated) return SIGNED_OUT;
+    if (!authenticated) return signedOut(refused);
     const { user } = await window.api.auth.getUser();
     return user ? { state: 'authenticated', user } : SIGNED_OUT;
   } catch (error) {

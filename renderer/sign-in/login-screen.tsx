@@ -8,8 +8,14 @@ import { useResendCode } from './use-resend-code';
 
 export type Mode = 'login' | 'signup';
 
+interface Props {
+  /** The service has ended the sign-in that the user had: they read why they are here. */
+  wasRefused?: boolean;
+  onLoginSuccess: (user: AuthUser) => void;
+}
+
 /** Shown while nobody is signed in. Every way to sign in ends in `onLoginSuccess`. */
-export function LoginScreen({ onLoginSuccess }: { onLoginSuccess: (user: AuthUser) => void }) {
+export function LoginScreen({ wasRefused = false, onLoginSuccess }: Props) {
   const [mode, setMode] = useState<Mode>('login');
   const [unconfirmedEmail, setUnconfirmedEmail] = useState<string>();
   // Lives here, since leaving the code view doesn't end the wait.
@@ -42,6 +48,7 @@ export function LoginScreen({ onLoginSuccess }: { onLoginSuccess: (user: AuthUse
           <SignInView
             key={mode}
             mode={mode}
+            wasRefused={wasRefused}
             onModeChange={setMode}
             onSuccess={onLoginSuccess}
             onNeedsConfirmation={setUnconfirmedEmail}

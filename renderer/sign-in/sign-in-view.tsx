@@ -27,12 +27,14 @@ const TEXTS = {
 
 interface Props {
   mode: Mode;
+  wasRefused: boolean;
   onModeChange: (mode: Mode) => void;
   onSuccess: (user: AuthUser) => void;
   onNeedsConfirmation: (email: string) => void;
 }
 
-export function SignInView({ mode, onModeChange, onSuccess, onNeedsConfirmation }: Props) {
+export function SignInView(props: Props) {
+  const { mode, wasRefused, onModeChange, onSuccess, onNeedsConfirmation } = props;
   const [error, setError] = useState('');
   const form = useTask(setError);
   const google = useGoogleSignIn(setError);
@@ -52,6 +54,7 @@ export function SignInView({ mode, onModeChange, onSuccess, onNeedsConfirmation 
       </header>
 
       <section className={styles.card}>
+        {wasRefused && <Banner tone="info">Your session has ended. Please sign in again.</Banner>}
         <GoogleButton label={texts.google} google={google} disabled={form.isBusy} />
         <div className={styles.divider}>or</div>
         <EmailForm

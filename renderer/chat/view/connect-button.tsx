@@ -10,7 +10,7 @@ export function ConnectButton(props: Pick<ComponentProps<typeof Button>, 'varian
     <Button
       size="sm"
       {...props}
-      busy={isTrying(status) && 'Connecting...'}
+      busy={status === 'connecting' && 'Connecting...'}
       onClick={() => void connection.connect()}
     />
   );

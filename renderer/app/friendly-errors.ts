@@ -95,6 +95,22 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     },
   ],
   [
+    /gateway port .* in use/i,
+    {
+      title: 'Connection Taken',
+      message: "Another program holds the connection that Tindral's agent needs.",
+      suggestion: 'Close that program or restart this computer, then try again.',
+    },
+  ],
+  [
+    /gateway process exited|failed to start gateway/i,
+    {
+      title: "Agent Didn't Start",
+      message: "Tindral's agent could not be started.",
+      suggestion: "Try again. If that doesn't help, restart the app.",
+    },
+  ],
+  [
     /gateway.*not.*(running|connected)|gateway.*unavailable/i,
     {
       title: 'Warming Up',

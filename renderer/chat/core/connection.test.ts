@@ -18,7 +18,7 @@ test('the first connection is tried for as long as it takes', async () => {
   expect(connection.wasConnected.value).toBe(false);
 
   // What is already a sentence for people is told as it is.
-  const forPeople = 'Gateway port 18789 is already in use by another program';
+  const forPeople = 'The Node runtime was not found. Please reinstall the app.';
   ask.mockResolvedValue({ success: false, error: forPeople });
   await connection.connect();
   expect(connection.holdUp.value).toBe(forPeople);
@@ -77,7 +77,7 @@ test.each([
       window.page('visible');
     },
   ],
-])('a lost connection is forPeople up again when %s', async (_, comeBack) => {
+])('a lost connection is taken up again when %s', async (_, comeBack) => {
   const window = await TestWindow.connected();
   const { chat, main, clock } = window;
   main.answers.connect = refused;

@@ -1,9 +1,8 @@
 import { type FormEvent, useState } from 'react';
 import type { AuthUser } from '../../bridge/sign-in';
 import { Button, TextField } from '../ui';
-import type { Mode } from './login-screen';
 import styles from './login-screen.module.css';
-import { AUTH_LABELS } from './texts';
+import { AUTH_LABELS, type Mode } from './texts';
 import { useKeptFocus } from './use-kept-focus';
 
 const NO_ENTRIES = { email: '', password: '', firstName: '', lastName: '' };

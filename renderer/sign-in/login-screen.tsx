@@ -4,9 +4,8 @@ import { AnimatedBackground } from './animated-background';
 import { CodeView } from './code-view';
 import styles from './login-screen.module.css';
 import { SignInView } from './sign-in-view';
+import type { Mode } from './texts';
 import { useResendCode } from './use-resend-code';
-
-export type Mode = 'login' | 'signup';
 
 interface Props {
   /** The service has ended the sign-in that the user had: they read why they are here. */

@@ -5,8 +5,8 @@ import { Banner, Button } from '../ui';
 import { EmailForm } from './email-form';
 import { useExternalUrls } from './external-urls';
 import { GoogleButton } from './google-button';
-import type { Mode } from './login-screen';
 import styles from './login-screen.module.css';
+import type { Mode } from './texts';
 import { useGoogleSignIn } from './use-google-sign-in';
 import { useTask } from './use-task';
 

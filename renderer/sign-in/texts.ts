@@ -1,3 +1,6 @@
+/** What the form is for. */
+export type Mode = 'login' | 'signup';
+
 export const AUTH_LABELS = {
   PASSWORD_TOO_SHORT: 'Password must be at least 8 characters',
   LOGIN_FAILED: 'Login failed',

@@ -8,8 +8,14 @@ export interface UpdateStartupStatus {
   percent?: number;
 }
 
+export interface UpdateCheckResult {
+  /** "dev-mode": only an installed application has updates. */
+  status: 'dev-mode' | 'available' | 'up-to-date' | 'error';
+  version?: string;
+}
+
 export const updater = {
-  check: request('updater:check', sig<() => unknown>()),
+  check: request('updater:check', sig<() => UpdateCheckResult>()),
   getStartupStatus: request('updater:get-startup-status', sig<() => UpdateStartupStatus>()),
   quitAndInstall: request('updater:quit-and-install', sig<() => void>()),
   onDownloadProgress: listener('updater:download-progress', sig<(progress: unknown) => void>()),

@@ -1,5 +1,6 @@
 // Builds everything into dist/: the main process, the preload scripts, the page and the stand-ins.
 // `node scripts/build.mjs [name…]` builds only the named parts.
+import { readFileSync } from 'node:fs';
 import { builtinModules } from 'node:module';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -46,7 +47,9 @@ function preloadBundle() {
 
 async function pageBundle() {
   const { default: react } = await import('@vitejs/plugin-react');
+  const { version } = JSON.parse(readFileSync(path('package.json'), 'utf8'));
   return {
+    define: { 'import.meta.env.VITE_VERSION': JSON.stringify(version) },
     root: path('renderer'),
     base: './',
     plugins: [react()],

@@ -110,6 +110,17 @@ test('a change leaves the rest of the profile as it is', async () => {
   expect(readPrefs()).not.toHaveProperty('outreach_settings');
 });
 
+test('limits that the profile does not take are not saved', async () => {
+  await signInDemo();
+  services.faults.add({ kind: 'server-error', path: '/api/v1/users/profile', count: 1 });
+  const change = () => updateOnboardingPrefs({ outreach_settings: { emailDailyLimit: 20 } });
+  await expect(change()).rejects.toThrow();
+  await change();
+  expect((await storedProfile()).profile?.onboarding_data?.outreach_settings).toEqual({
+    emailDailyLimit: 20,
+  });
+});
+
 test("another user's answers stay theirs", async () => {
   await signInDemo();
   await updateOnboardingPrefs({ name: 'Maya' });

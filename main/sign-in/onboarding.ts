@@ -82,6 +82,13 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   const auth = getAuthService();
   const api = getApiClient();
   const user = await auth?.getUser();
+  const { outreach_settings, ...changes } = patch;
+  if (outreach_settings) {
+    // Only the profile keeps them: what it has not taken is not saved.
+    if (!auth || !api) throw new Error('Services not initialized');
+    await writeToProfile(auth, api, user?.id, { outreach_settings });
+    if (Object.keys(changes).length === 0) return;
+  }
   let profileAnswers: OnboardingPrefs | undefined;
   if (!loadOwnPrefs(user?.id) && auth && user) {
     // The first change on this machine, or after another user's: the profile knows the rest. Without
@@ -90,38 +97,42 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   }
   // Read only now: another change may have written the file meanwhile.
   const answers = loadOwnPrefs(user?.id) ?? profileAnswers;
-  const given = Object.entries(patch).filter(([, value]) => value !== undefined);
+  const given = Object.entries(changes).filter(([, value]) => value !== undefined);
   const prefs = toPrefs({ ...answers, ...Object.fromEntries(given) }, user?.id ?? answers?.userId);
   const path = writePrefs(prefs);
   console.log('[UserIPC] updateOnboardingPrefs: wrote', path);
-  if (auth && api) void syncProfile(auth, api, user?.id, patch);
+  if (auth && api) void syncProfile(auth, api, user?.id, changes);
   applyOnboardingPrefs(getAgentWorkspaceDir(), prefs);
   console.log('[UserIPC] updateOnboardingPrefs: SOUL.md regenerated');
 }
 
-/** Writes only what changed over the stored profile. */
-async function syncProfile(
-  auth: AuthService,
-  api: TindralApiClient,
-  userId: string | undefined,
-  patch: PrefsPatch,
-): Promise<void> {
+async function syncProfile(...change: Parameters<typeof writeToProfile>): Promise<void> {
   try {
-    await inTurn(async () => {
-      if (!userId) throw new Error('Not authenticated');
-      const stored = await readStoredProfile(auth, userId);
-      const { referral_source: _, ...columns } = mergeIntoProfile(stored, patch);
-      if (patch.outreach_settings) {
-        const before = columns.onboarding_data.outreach_settings;
-        columns.onboarding_data.outreach_settings = { ...before, ...patch.outreach_settings };
-      }
-      // Another user may have signed in meanwhile, and the call goes out in their name.
-      if ((await auth.getUser())?.id !== userId) throw new Error('The user has changed');
-      await api.updateUserProfile(columns);
-    });
+    await writeToProfile(...change);
     console.log('[UserIPC] updateOnboardingPrefs: backend profile synced');
   } catch (error) {
     const message = messageOf(error);
     console.warn('[UserIPC] updateOnboardingPrefs: backend sync failed (non-fatal):', message);
   }
+}
+
+/** Writes only what changed over the stored profile. */
+function writeToProfile(
+  auth: AuthService,
+  api: TindralApiClient,
+  userId: string | undefined,
+  patch: PrefsPatch,
+): Promise<void> {
+  return inTurn(async () => {
+    if (!userId) throw new Error('Not authenticated');
+    const stored = await readStoredProfile(auth, userId);
+    const { referral_source: _, ...columns } = mergeIntoProfile(stored, patch);
+    if (patch.outreach_settings) {
+      const before = columns.onboarding_data.outreach_settings;
+      columns.onboarding_data.outreach_settings = { ...before, ...patch.outreach_settings };
+    }
+    // Another user may have signed in meanwhile, and the call goes out in their name.
+    if ((await auth.getUser())?.id !== userId) throw new Error('The user has changed');
+    await api.updateUserProfile(columns);
+  });
 }

@@ -160,6 +160,12 @@ export function formatFriendlyError(technicalError: string): string {
   return `${message} ${suggestion}`;
 }
 
+/** What to tell of a failure: sentences meant for people as they are, technical texts in friendly words. */
+export function errorText(error: unknown, fallback = FALLBACK.message): string {
+  const text = error instanceof Error ? error.message : String(error ?? '');
+  return isTechnicalError(text) ? formatFriendlyError(text) : text || fallback;
+}
+
 /** Only for texts known to be errors: "Found 500 companies" looks technical too. */
 export function isTechnicalError(text: string): boolean {
   return findPattern(text) !== undefined;

@@ -14,7 +14,7 @@ import { useWindowRequests } from './use-window-requests';
 
 /** The main screen: the rail, and beside it the chat or one of the panels. */
 export function UnifiedView() {
-  const { activeSidebarItem } = useUIState();
+  const { activeSidebarItem, isSettingsOpen } = useUIState();
   const [greeting] = useState(() => getRandomGreeting());
   const [isCommandBarOpen, setIsCommandBarOpen] = useState(false);
   useShortcuts(() => setIsCommandBarOpen(true));
@@ -24,12 +24,14 @@ export function UnifiedView() {
   return (
     <div className={styles.view}>
       <SidebarIconRail />
-      <HomeArea greeting={greeting} />
-      <ChatView
-        isShown={activeSidebarItem === 'chat'}
-        whenEmpty={<DashboardCard greeting={greeting} />}
-      />
-      <PanelArea />
+      <div className={styles.content} inert={isSettingsOpen}>
+        <HomeArea greeting={greeting} />
+        <ChatView
+          isShown={activeSidebarItem === 'chat'}
+          whenEmpty={<DashboardCard greeting={greeting} />}
+        />
+        <PanelArea />
+      </div>
       <NoticeLine />
       {isCommandBarOpen && <CommandBar onClose={() => setIsCommandBarOpen(false)} />}
     </div>

@@ -1,41 +1,18 @@
-import { LogOut } from 'lucide-react';
-import { useState } from 'react';
-import { useUI, useUIState } from '../app/ui-state';
-import { Banner, Button, Dialog } from '../ui';
+import { lazy, Suspense, useState } from 'react';
+import { useUIState } from '../app/ui-state';
 
-/** Who is signed in, and the way out. */
+const SettingsOverlay = lazy(async () => ({
+  default: (await import('./overlay')).SettingsOverlay,
+}));
+
+/** Settings, whenever they are open. They open again where they were closed. */
 export function SettingsPanel({ signOut }: { signOut: () => Promise<void> }) {
-  const ui = useUI();
   const { isSettingsOpen } = useUIState();
-  const [state, setState] = useState<'idle' | 'leaving' | 'failed'>('idle');
-
-  const leave = async () => {
-    setState('leaving');
-    try {
-      await signOut();
-    } catch (error) {
-      console.error('Logout failed:', error);
-      setState('failed');
-    }
-  };
+  const [tab, setTab] = useState('connections');
+  if (!isSettingsOpen) return null;
   return (
-    <Dialog
-      open={isSettingsOpen}
-      onClose={ui.closeSettings}
-      title="Settings"
-      description={`Signed in as ${ui.user.email}`}
-      actions={
-        <Button
-          variant="danger"
-          busy={state === 'leaving' && 'Signing out...'}
-          onClick={() => void leave()}
-        >
-          <LogOut size={14} aria-hidden />
-          Sign out
-        </Button>
-      }
-    >
-      {state === 'failed' && <Banner tone="error">Signing out failed. Please try again.</Banner>}
-    </Dialog>
+    <Suspense>
+      <SettingsOverlay tab={tab} onTab={setTab} signOut={signOut} />
+    </Suspense>
   );
 }

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import type { AuthUser } from '../../bridge/sign-in';
 import { tindralLogo } from '../app/brand';
+import { useExternalUrls } from '../app/external-urls';
 import { Banner, Button } from '../ui';
 import { EmailForm } from './email-form';
-import { useExternalUrls } from './external-urls';
 import { GoogleButton } from './google-button';
 import styles from './login-screen.module.css';
 import type { Mode } from './texts';

@@ -16,13 +16,24 @@ interface Props {
   actions?: ReactNode;
   /** For what needs more room than a question. */
   wide?: boolean;
+  /** For what a stray click must not undo: only Escape and the cross close it. */
+  staysOnOutsideClick?: boolean;
 }
 
 /**
  * A window over the page. Escape, the cross and a click beside it close it. What is marked with
  * `data-autofocus` has the focus first.
  */
-export function Dialog({ open, onClose, title, description, children, actions, wide }: Props) {
+export function Dialog({
+  open,
+  onClose,
+  title,
+  description,
+  children,
+  actions,
+  wide,
+  staysOnOutsideClick = false,
+}: Props) {
   const focusReturn = useFocusReturn();
   return (
     <Radix.Root open={open} onOpenChange={(next) => !next && onClose()}>
@@ -39,6 +50,7 @@ export function Dialog({ open, onClose, title, description, children, actions, w
             const dialog = event.currentTarget as HTMLElement;
             (dialog.querySelector<HTMLElement>('[data-autofocus]') ?? dialog).focus();
           }}
+          onInteractOutside={(event) => staysOnOutsideClick && event.preventDefault()}
           {...(!description && { 'aria-describedby': undefined })}
         >
           <Radix.Title className={styles.title}>{title}</Radix.Title>

@@ -1,8 +1,8 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { type ReactNode, useId, useRef } from 'react';
 import styles from './drawer.module.css';
 import { IconButton } from './icon-button';
-import { useEscape } from './use-escape';
+import { useLayer } from './use-layer';
 
 interface Props {
   open: boolean;
@@ -32,8 +32,7 @@ function OpenDrawer({
 }: Omit<Props, 'open'>) {
   const drawer = useRef<HTMLElement>(null);
   const titleId = useId();
-  useFocusWhileOpen(drawer);
-  useEscape(drawer, onClose);
+  useLayer(drawer, onClose);
   // It stays in its panel's place in the page, so that it hides together with the panel.
   return (
     <aside
@@ -54,18 +53,4 @@ function OpenDrawer({
       {actions && <footer className={styles.actions}>{actions}</footer>}
     </aside>
   );
-}
-
-/** The focus goes into the drawer, and back to where it was unless the user has moved it since. */
-function useFocusWhileOpen(drawer: React.RefObject<HTMLElement | null>) {
-  useEffect(() => {
-    const element = drawer.current;
-    const opener = document.activeElement;
-    if (!element?.contains(opener)) element?.focus();
-    return () => {
-      const current = document.activeElement;
-      const isLost = current === document.body || element?.contains(current);
-      if (isLost && opener instanceof HTMLElement) opener.focus();
-    };
-  }, [drawer]);
 }

@@ -30,3 +30,4 @@ export { TextField } from './text-field';
 export { Tooltip } from './tooltip';
 export { useEscape } from './use-escape';
 export { useFocusReturn } from './use-focus-return';
+export { useLayer } from './use-layer';

@@ -92,7 +92,9 @@ test('the practice key opens the model API without a network', async () => {
     });
   expect((await ask('/v1/models')).status).toBe(200);
   const body = { model: 'small', max_tokens: 400, messages: [{ role: 'user', content: 'hello' }] };
-  const answer = await ask('/v1/messages', { method: 'POST', body: JSON.stringify(body) });
+  // As the official client sends the key.
+  const headers = { authorization: `Bearer ${PRACTICE_KEY}`, 'content-type': 'application/json' };
+  const answer = await ask('/v1/messages', { method: 'POST', headers, body: JSON.stringify(body) });
   expect(await answer.json()).toMatchObject({ type: 'message', content: [{ type: 'text' }] });
   expect((await ask('/v1/files')).status).toBe(404);
 });

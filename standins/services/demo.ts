@@ -19,7 +19,7 @@ export function demoProfile(): UserProfile {
     display_name: `${DEMO_USER.firstName} ${DEMO_USER.lastName}`,
     company_website: 'https://fernhollow.example',
     role: 'Head of Sales',
-    primary_goal: 'find_people',
+    primary_goal: 'find-people',
     referral_source: 'colleague',
     onboarding_completed: true,
     terms_accepted_at: now,
@@ -28,7 +28,7 @@ export function demoProfile(): UserProfile {
     onboarding_data: {
       preferences: { autonomy_level: 'balanced' },
       linkedin_url: null,
-      goals: ['find_people'],
+      goals: ['find-people'],
       goal_followups: {
         find_people: { type: ['customers'], goal: 'Meet ten revenue leaders a month' },
         outreach: { channels: null, goal: null },

@@ -1,5 +1,5 @@
 import { forward, play, refuse } from './backend/model-route';
-import { type Incoming, type Reply, text } from './http';
+import { bearer, type Incoming, type Reply, text } from './http';
 
 /** With this key anybody can try what an own model key does. */
 export const PRACTICE_KEY = 'sk-ant-practice';
@@ -7,7 +7,8 @@ export const PRACTICE_KEY = 'sk-ant-practice';
 /** The model API as it is reached with a user's own key. Every key but the practice one is real. */
 export async function answerOwnKey(incoming: Incoming): Promise<Reply | undefined> {
   const { method, path, request, response } = incoming;
-  const key = text(request.headers['x-api-key']);
+  // The official client sends the key in the other header.
+  const key = text(request.headers['x-api-key']) || bearer(request);
   const route = `${method} ${path}`;
   if (route !== 'GET /v1/models' && route !== 'POST /v1/messages') {
     refuse(response, 404, 'not_found_error', 'Not found');

@@ -13,11 +13,11 @@ import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { tindralLogo } from '../../app/brand';
 import { useTheme } from '../../app/theme';
 import { type SidebarItemId, useUI, useUIState } from '../../app/ui-state';
+import { useUpdateStatus } from '../../app/use-update-status';
 import { useConnection, useTasks } from '../../chat';
 import { Tooltip } from '../../ui';
 import styles from './sidebar-icon-rail.module.css';
 import { railStatus } from './status';
-import { useUpdateStatus } from './use-update-status';
 
 interface Item {
   id: SidebarItemId;

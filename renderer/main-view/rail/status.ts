@@ -1,5 +1,5 @@
+import type { UpdateStatus } from '../../app/use-update-status';
 import type { ConnectionStatus } from '../../chat';
-import type { UpdateStatus } from './use-update-status';
 
 interface RailStatus {
   tone: 'accent' | 'error' | 'success' | 'warning' | 'faint';

@@ -39,7 +39,7 @@ export async function forward(
       method: request.method,
       headers: {
         'content-type': 'application/json',
-        'anthropic-version': '2023-06-01',
+        'anthropic-version': String(request.headers['anthropic-version'] ?? '2023-06-01'),
         'x-api-key': key,
         ...(beta && { 'anthropic-beta': String(beta) }),
       },

@@ -4,7 +4,12 @@ import { useEffect, useState } from 'react';
 export const EXTERNAL_URLS = {
   PRIVACY_POLICY: import.meta.env.VITE_PRIVACY_POLICY_URL ?? '/privacy',
   TERMS_OF_USE: import.meta.env.VITE_TERMS_OF_USE_URL ?? '/terms',
+  COMMUNITY: import.meta.env.VITE_COMMUNITY_URL ?? '/community',
 } as const;
+
+/** Where users write to when something doesn't work. */
+export const FEEDBACK_ADDRESS: string =
+  import.meta.env.VITE_FEEDBACK_ADDRESS ?? 'feedback@tindral.local';
 
 /** The same as whole addresses. */
 export function useExternalUrls() {
@@ -15,6 +20,7 @@ export function useExternalUrls() {
   return {
     privacyPolicy: resolve(EXTERNAL_URLS.PRIVACY_POLICY, website),
     termsOfUse: resolve(EXTERNAL_URLS.TERMS_OF_USE, website),
+    community: resolve(EXTERNAL_URLS.COMMUNITY, website),
   };
 }
 

@@ -1,0 +1,44 @@
+import { useState } from 'react';
+import { useUI } from './ui-state';
+
+const DEFAULTS = {
+  autoConnect: true,
+  showBrowserOnStart: false,
+  minimizeToTray: true,
+  desktopNotifications: true,
+  soundEnabled: true,
+  notifyOnComplete: true,
+  notifyOnError: true,
+  notifyOnNeedsAttention: true,
+  pauseOnRateLimit: true,
+};
+
+/** What a user has switched on and off on this machine. */
+export type AppSettings = typeof DEFAULTS;
+export type AppSetting = keyof AppSettings;
+
+const keyOf = (userId: string) => `tindral_settings_${userId}`;
+
+export function readAppSettings(userId: string): AppSettings {
+  try {
+    return { ...DEFAULTS, ...JSON.parse(localStorage.getItem(keyOf(userId)) ?? '{}') };
+  } catch {
+    return DEFAULTS;
+  }
+}
+
+export function useAppSettings() {
+  const { user } = useUI();
+  const [settings, setSettings] = useState(() => readAppSettings(user.id));
+  const change = (name: AppSetting, value: boolean) => {
+    // Read anew: each switch holds what it found when it was shown.
+    const next = { ...readAppSettings(user.id), [name]: value };
+    setSettings(next);
+    try {
+      localStorage.setItem(keyOf(user.id), JSON.stringify(next));
+    } catch (error) {
+      console.warn('[Settings] Could not keep the change:', error);
+    }
+  };
+  return [settings, change] as const;
+}

@@ -1,0 +1,127 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
+import type { WhatsAppStatus } from '../../../bridge/connections';
+import { Button, ConfirmDialog } from '../../ui';
+import { ReportBanner, useReport } from '../use-report';
+import {
+  ConnectionCard,
+  ConnectionList,
+  ConnectionRow,
+  Loaded,
+  NothingConnected,
+} from './connection-card';
+import { WhatsAppDialog } from './whatsapp-dialog';
+import { type LoginPhase, WhatsAppLogin } from './whatsapp-login';
+
+const WHATSAPP_KEY = ['connections', 'whatsapp'];
+const POLL_MS = 30_000;
+/** While the agent can't be asked, which is soon over after a start. */
+const RETRY_MS = 3_000;
+
+export function WhatsAppSection() {
+  const status = useQuery({
+    queryKey: WHATSAPP_KEY,
+    queryFn: readStatus,
+    refetchInterval: ({ state }) => (state.status === 'error' ? RETRY_MS : POLL_MS),
+  });
+  const { phase, login } = useLogin();
+  const { report, fail, clear } = useReport();
+  const [isLeaving, setIsLeaving] = useState(false);
+
+  const disconnect = async () => {
+    setIsLeaving(false);
+    clear();
+    const answer = await window.api.whatsapp.disconnect().catch(() => null);
+    if (answer?.success) await status.refetch();
+    else fail(answer?.error, 'Failed to disconnect WhatsApp');
+  };
+
+  return (
+    <ConnectionCard
+      id="whatsapp"
+      brand="whatsapp"
+      title="WhatsApp"
+      text="Messages and conversations"
+    >
+      <ReportBanner report={report} />
+      <Loaded query={status} label="Loading WhatsApp…">
+        {(now) =>
+          now.linked ? (
+            <ConnectionList>
+              <LinkedPhone status={now} onDisconnect={() => setIsLeaving(true)} />
+            </ConnectionList>
+          ) : (
+            <NothingConnected
+              title="WhatsApp Not Connected"
+              text={
+                now.lastError ??
+                'Connect to let your AI assistant receive and reply to WhatsApp messages'
+              }
+            >
+              <Button size="sm" variant="primary" onClick={() => void login.start()}>
+                Connect WhatsApp
+              </Button>
+            </NothingConnected>
+          )
+        }
+      </Loaded>
+      <WhatsAppDialog
+        phase={phase}
+        onRetry={() => void login.start()}
+        onClose={() => login.cancel()}
+      />
+      <ConfirmDialog
+        open={isLeaving}
+        title="Disconnect WhatsApp"
+        confirmLabel="Disconnect"
+        danger
+        onCancel={() => setIsLeaving(false)}
+        onConfirm={() => void disconnect()}
+      >
+        This will unlink your WhatsApp. Your AI assistant will stop receiving WhatsApp messages.
+      </ConfirmDialog>
+    </ConnectionCard>
+  );
+}
+
+function LinkedPhone({
+  status,
+  onDisconnect,
+}: {
+  status: WhatsAppStatus;
+  onDisconnect: () => void;
+}) {
+  const { connected, running, phoneNumber, lastError } = status;
+  return (
+    <ConnectionRow
+      title={phoneNumber ?? 'Phone linked'}
+      status={connected ? 'Connected' : running ? 'Reconnecting…' : 'Disconnected'}
+      tone={connected ? 'good' : 'busy'}
+      problem={connected ? null : lastError}
+    >
+      <Button size="sm" variant="danger" onClick={onDisconnect}>
+        Disconnect
+      </Button>
+    </ConnectionRow>
+  );
+}
+
+/** An agent that can't be asked is a failed load: what it last said stays on show. */
+async function readStatus(): Promise<WhatsAppStatus> {
+  const status = await window.api.whatsapp.getStatus();
+  if (!status.known) throw new Error(status.lastError ?? 'Gateway not connected');
+  return status;
+}
+
+function useLogin() {
+  const queries = useQueryClient();
+  const [phase, setPhase] = useState<LoginPhase>({ name: 'idle' });
+  const [login] = useState(
+    () =>
+      new WhatsAppLogin(window.api.whatsapp, setPhase, () => {
+        void queries.invalidateQueries({ queryKey: WHATSAPP_KEY });
+      }),
+  );
+  useEffect(() => () => login.cancel(), [login]);
+  return { phase, login };
+}

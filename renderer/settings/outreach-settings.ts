@@ -1,0 +1,47 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { z } from 'zod';
+import { messageOf } from '../../bridge/message-of';
+
+const time = z.string().regex(/^\d\d:\d\d/);
+
+/** How much goes out a day, and when. The profile keeps it, for all who send. */
+const outreach = z.object({
+  linkedinDailyLimit: z.number().int().min(0).catch(50),
+  emailDailyLimit: z.number().int().min(0).catch(100),
+  workingHoursOnly: z.boolean().catch(false),
+  workingHoursStart: time.catch('09:00'),
+  workingHoursEnd: time.catch('17:00'),
+});
+
+export type OutreachSettings = z.infer<typeof outreach>;
+
+const KEY = ['outreach-settings'];
+
+export function useOutreachSettings(onFailure: (error: string) => void) {
+  const queries = useQueryClient();
+  const settings = useQuery({ queryKey: KEY, queryFn: load });
+
+  const change = async (patch: Partial<OutreachSettings>) => {
+    const before = queries.getQueryData<OutreachSettings>(KEY);
+    // A load that is under way would bring the old values back.
+    void queries.cancelQueries({ queryKey: KEY }, { revert: false });
+    const show = (changes: Partial<OutreachSettings> | undefined) =>
+      queries.setQueryData<OutreachSettings>(KEY, (now) => now && { ...now, ...changes });
+    show(patch);
+    const { user } = window.api;
+    const answer = await user
+      .updateOnboardingPrefs({ outreach_settings: patch })
+      .catch((error) => ({ success: false, error: messageOf(error) }) as const);
+    if (answer.success) return;
+    const names = Object.keys(patch) as (keyof OutreachSettings)[];
+    show(Object.fromEntries(names.map((name) => [name, before?.[name]])));
+    onFailure(answer.error);
+  };
+  return { settings, change };
+}
+
+async function load(): Promise<OutreachSettings> {
+  const answer = await window.api.user.getProfile();
+  if (!answer.success && !answer.notFound) throw new Error(answer.error);
+  return outreach.parse(answer.profile?.onboarding_data?.outreach_settings ?? {});
+}

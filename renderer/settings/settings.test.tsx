@@ -1,0 +1,106 @@
+// @vitest-environment happy-dom
+import { act, type ReactNode, useState } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { QueryProvider } from '../app/queries';
+import { fakeBridge, mount } from '../app/testing';
+import { afterLogin } from './connections/linkedin-accounts';
+import { LinkedInDialog } from './connections/linkedin-dialog';
+import { DraftField } from './draft-field';
+import { loadPreferences, savePreferences } from './preferences/agent-preferences';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function type(label: string, text: string) {
+  const name = [...document.querySelectorAll('label')].find((it) => it.textContent === label)!;
+  const input = document.getElementById(name.htmlFor) as HTMLInputElement;
+  // React watches the property of the instance: only the prototype's setter counts as typing.
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text);
+  act(() => void input.dispatchEvent(new Event('input', { bubbles: true })));
+  return input;
+}
+
+const press = (label: string) =>
+  act(async () => {
+    const buttons = [...document.querySelectorAll('button')];
+    buttons.find((it) => (it.getAttribute('aria-label') ?? it.textContent) === label)!.click();
+  });
+
+function Limit({ onSaved }: { onSaved: (value: number) => void }) {
+  const [value, setValue] = useState(100);
+  const onSave = (next: number) => {
+    onSaved(next);
+    setValue(next);
+  };
+  const parse = (text: string) => Number.parseInt(text, 10) || undefined;
+  return <DraftField label="Emails" type="number" emptied={0} {...{ value, parse, onSave }} />;
+}
+
+test('a limit is saved after a pause, on leaving the field and when settings close', () => {
+  const saved: number[] = [];
+  const { unmount } = mount(<Limit onSaved={(value) => saved.push(value)} />);
+  type('Emails', '');
+  type('Emails', '1');
+  type('Emails', '15');
+  act(() => vi.advanceTimersByTime(800));
+  expect(saved).toEqual([15]);
+  const input = type('Emails', '');
+  act(() => vi.advanceTimersByTime(800));
+  expect(saved).toEqual([15]);
+  act(() => {
+    input.focus();
+    input.blur();
+  });
+  expect([saved.at(-1), input.value]).toEqual([0, '0']);
+  type('Emails', '150');
+  unmount();
+  expect(saved).toEqual([15, 0, 150]);
+});
+
+test.each([
+  [{ login_token: 'x' }, { kind: 'linked' }],
+  [{ status: 'verification_required' }, { kind: 'verify' }],
+  [{ login_token: 'x', message: 'Verification needed' }, { kind: 'verify' }],
+  [{ message: 'Wrong password' }, { kind: 'refused', why: 'Wrong password' }],
+  [null, { kind: 'refused', why: 'Login failed' }],
+])('LinkedIn answers %j: %j', (answer, step) => {
+  expect(afterLogin(answer)).toEqual(step);
+});
+
+test('a linked account is reported once, also when the window is closed at once', async () => {
+  const apiProxy = vi.fn().mockResolvedValue({ success: true, data: { login_token: 'x' } });
+  fakeBridge({ tindral: { apiProxy } });
+  const onConnected = vi.fn();
+  const onClose = vi.fn();
+  const show = (node: ReactNode) => mount(<QueryProvider>{node}</QueryProvider>);
+  show(<LinkedInDialog open email="ada@example.com" {...{ onClose, onConnected }} />);
+  type('Password', 'secret');
+  await press('Connect LinkedIn');
+  expect(document.body.textContent).toContain('LinkedIn Connected!');
+  await press('Close');
+  act(() => vi.advanceTimersByTime(2_000));
+  expect(onConnected).toHaveBeenCalledOnce();
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('preferences that could not be read are not taken for empty ones, and only changes are sent', async () => {
+  const getProfile = vi.fn().mockResolvedValue({ success: false, error: 'fetch failed' });
+  const updateOnboardingPrefs = vi.fn().mockResolvedValue({ success: true });
+  const getOnboardingPrefs = async () => ({ success: true, prefs: null }) as const;
+  fakeBridge({ user: { getProfile, updateOnboardingPrefs, getOnboardingPrefs } });
+  await expect(loadPreferences()).rejects.toThrow('fetch failed');
+
+  getProfile.mockResolvedValue({
+    success: true,
+    profile: { display_name: null, role: 'Founder', primary_goal: 'find-people' },
+  });
+  expect(await loadPreferences('Ada')).toEqual({
+    name: 'Ada',
+    role: 'Founder',
+    primaryGoal: 'Find People',
+    autonomyLevel: 'balanced',
+    companyWebsite: '',
+  });
+  await savePreferences({ role: ' ', name: ' Ada ' });
+  expect(updateOnboardingPrefs).toHaveBeenCalledWith({ role: null, name: 'Ada' });
+});

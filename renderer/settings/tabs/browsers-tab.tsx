@@ -1,0 +1,9 @@
+import { Group, Row } from '../group';
+
+export function BrowsersTab() {
+  return (
+    <Group title="Browser">
+      <Row title="Browser settings coming soon" />
+    </Group>
+  );
+}

@@ -11,10 +11,15 @@ const path = (/** @type {string} */ relative) => join(root, relative);
 const builtins = [...builtinModules, ...builtinModules.map((name) => `node:${name}`)];
 
 /** A bundle that Node or Electron's main process runs. */
-function nodeBundle(/** @type {string} */ outDir, /** @type {Record<string, string>} */ input) {
+function nodeBundle(
+  /** @type {string} */ outDir,
+  /** @type {Record<string, string>} */ input,
+  /** @type {string[]} */ outside = [],
+) {
+  const external = ['electron', ...outside];
   return {
     // Everything but the platform goes into the bundle: it starts faster from one file.
-    ssr: { noExternal: true, external: ['electron'] },
+    ssr: { noExternal: true, external },
     build: {
       ssr: true,
       outDir: path(outDir),
@@ -24,7 +29,7 @@ function nodeBundle(/** @type {string} */ outDir, /** @type {Record<string, stri
       sourcemap: true,
       rollupOptions: {
         input: Object.fromEntries(Object.entries(input).map(([name, file]) => [name, path(file)])),
-        external: ['electron', ...builtins],
+        external: [...external, ...builtins],
         output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'chunks/[name].js' },
       },
     },
@@ -69,7 +74,8 @@ const parts = {
       display: 'standins/electron/display.ts',
     }),
   services: () => nodeBundle('dist/standins/services', { index: 'standins/services/main.ts' }),
-  gateway: () => nodeBundle('dist/standins/gateway', { index: 'standins/gateway/main.ts' }),
+  gateway: () =>
+    nodeBundle('dist/standins/gateway', { index: 'standins/gateway/main.ts' }, ['playwright-core']),
 };
 
 const names = process.argv.length > 2 ? process.argv.slice(2) : Object.keys(parts);

@@ -56,17 +56,13 @@ const quiet = [
   '--metrics-recording-only',
   '--password-store=basic',
   '--use-mock-keychain',
-  '--auto-accept-this-tab-capture',
   '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
 ];
 
 /** Starts the machine's Chromium with one hidden window. It ends when this process does. */
 export function startChromium({ profile, switches, onEvent, onExit }: Options): Chromium {
   const executable = findChromium();
-  prepareProfile(profile);
-  // Chromium refuses to start as root with its sandbox on, and warns in every window without it.
-  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
-  const common = [`--user-data-dir=${profile}`, ...asRoot, ...quiet, ...switches];
+  const common = [...openProfile(profile), '--auto-accept-this-tab-capture', ...switches];
   const answers = new Map<number, Answer>();
   let lastId = 0;
   let windows = 1;
@@ -121,6 +117,14 @@ export function startChromium({ profile, switches, onEvent, onExit }: Options): 
       clearTimeout(impatience);
     },
   };
+}
+
+/** Prepares a profile of its own, and answers with the switches that start a quiet browser on it. */
+export function openProfile(profile: string): string[] {
+  prepareProfile(profile);
+  // Chromium refuses to start as root with its sandbox on, and warns in every window without it.
+  const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+  return [`--user-data-dir=${profile}`, ...asRoot, ...quiet];
 }
 
 function killChild(child: ChildProcess): void {

@@ -1,6 +1,10 @@
 import { appendFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { MessageParam } from '@anthropic-ai/sdk/resources/messages';
+import type {
+  MessageParam,
+  TextBlockParam,
+  ToolResultBlockParam,
+} from '@anthropic-ai/sdk/resources/messages';
 
 /** What of a long conversation still goes to the model, in bytes of JSON. */
 const TEXT_BUDGET = 400_000;
@@ -73,15 +77,19 @@ function withoutImages(message: MessageParam, fits: (size: number) => boolean) {
   if (typeof message.content === 'string')
     return { message, size: Buffer.byteLength(message.content) };
   let size = 0;
-  const content = message.content.map((block) => {
+  const lighten = <Block extends { type: string }>(block: Block): Block | TextBlockParam => {
+    // What a tool answered may hold pictures as well.
+    const parts =
+      block.type === 'tool_result' && (block as unknown as ToolResultBlockParam).content;
+    if (Array.isArray(parts)) return { ...block, content: parts.map(lighten) };
     const length = Buffer.byteLength(JSON.stringify(block));
     if (block.type === 'image') {
-      if (fits(length)) return block;
-      return { type: 'text' as const, text: '[An image that was sent earlier]' };
+      return fits(length) ? block : { type: 'text', text: '[An image that was sent earlier]' };
     }
     size += length;
     return block;
-  });
+  };
+  const content = message.content.map(lighten);
   return { message: { ...message, content } as MessageParam, size };
 }
 

@@ -32,6 +32,7 @@ const gateway = await startGateway({
   port,
   token: values.token!,
   stateDir,
+  browserPort: port + 11,
   faults,
   log: dayLog,
   print: (text) => process.stdout.write(text),

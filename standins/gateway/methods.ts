@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { z } from 'zod';
+import { Browser } from './browser';
 import { readConfig } from './config';
 import { type CronJob, CronJobs, cronPatch, jobsFile, newCronJob } from './cron-jobs';
 import type { Faults } from './faults';
@@ -20,6 +21,8 @@ const chatSend = z.object({
 
 export interface AgentOptions {
   stateDir: string;
+  /** The DevTools port of the agent's browser. */
+  browserPort: number;
   faults: Faults;
   emit: Emit;
   log: (line: string) => void;
@@ -27,10 +30,14 @@ export interface AgentOptions {
 }
 
 /** Everything that can be asked of the agent once the connection stands. */
-export function createMethods({ stateDir, faults, emit, log, print }: AgentOptions) {
+export function createMethods({ stateDir, browserPort, faults, emit, log, print }: AgentOptions) {
+  // In the workspace, which each user of the machine has for themselves: it holds their logins.
+  const profile = join(stateDir, 'agents', 'main', 'agent', 'browser');
+  const browser = new Browser({ port: browserPort, profile, log });
   const sessions = new Sessions(
     stateDir,
     new History(join(stateDir, 'agents', 'main', 'sessions')),
+    browser,
     emit,
     log,
   );
@@ -111,6 +118,7 @@ export function createMethods({ stateDir, faults, emit, log, print }: AgentOptio
     stop: () => {
       cron.stop();
       sessions.abortAll();
+      browser.close();
     },
   };
 }

@@ -28,6 +28,7 @@ export interface GatewayOptions {
   port: number;
   token: string;
   stateDir: string;
+  browserPort: number;
   faults: Faults;
   log: (line: string) => void;
   print: (text: string) => void;

@@ -1,3 +1,4 @@
+import type { Browser } from './browser';
 import type { History } from './history';
 import { runTurn, type Turn } from './turn';
 
@@ -16,6 +17,7 @@ export class Sessions {
   constructor(
     private readonly stateDir: string,
     private readonly history: History,
+    private readonly browser: Browser,
     private readonly emit: Emit,
     private readonly log: (line: string) => void,
   ) {}
@@ -74,6 +76,7 @@ export class Sessions {
       const text = await runTurn(turn, {
         stateDir: this.stateDir,
         history: this.history,
+        browser: this.browser,
         signal: AbortSignal.any([abort.signal, limit]),
         emit: tell,
         log: this.log,

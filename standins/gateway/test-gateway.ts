@@ -3,8 +3,9 @@ import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { onTestFinished } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import WebSocket from 'ws';
+import { freePort } from '../../scripts/run-app.mjs';
 import { DEMO_USER, type Services, startServices } from '../services';
 import { type Faults, parseFaults } from './faults';
 import { writeJson } from './json-file';
@@ -112,6 +113,7 @@ export async function openGateway(faults: Faults = {}) {
     port: 0,
     token: TOKEN,
     stateDir,
+    browserPort: await freePort(),
     faults: parseFaults(JSON.stringify(faults)),
     log: () => {},
     print: () => {},
@@ -119,7 +121,8 @@ export async function openGateway(faults: Faults = {}) {
   onTestFinished(async () => {
     gateway.close();
     await services.close();
-    rmSync(stateDir, { recursive: true, force: true });
+    // The browser needs a moment to close.
+    await vi.waitFor(() => rmSync(stateDir, { recursive: true, force: true }), 10_000);
   });
   return { port: gateway.port, stateDir, services };
 }

@@ -6,13 +6,14 @@ import type {
   ToolResultBlockParam,
   ToolUseBlock,
 } from '@anthropic-ai/sdk/resources/messages';
+import type { Browser } from './browser';
 import type { AgentConfig } from './config';
-import { jobsFile, readJobs } from './cron-jobs';
 import type { History } from './history';
 import { callModel } from './model-client';
 import { listSkills, type Skill } from './skills';
 import { systemPrompt } from './system-prompt';
 import { prepareToolCall, tools } from './tools';
+import type { Outcome } from './tools/tool';
 
 /** What someone asked, and where. */
 export interface Turn {
@@ -27,6 +28,7 @@ export interface Turn {
 export interface TurnContext {
   stateDir: string;
   history: History;
+  browser: Browser;
   signal: AbortSignal;
   /** Tells those who watch, in the words of the protocol. */
   emit: (stream: 'assistant' | 'tool', data: Record<string, unknown>) => void;
@@ -115,7 +117,7 @@ async function runTools(
   calls: ToolUseBlock[],
   skills: Skill[],
   turn: Turn,
-  { stateDir, emit, log, signal }: TurnContext,
+  { stateDir, browser, emit, log, signal }: TurnContext,
 ): Promise<ToolResultBlockParam[]> {
   const results: ToolResultBlockParam[] = [];
   for (const { id, name, input } of calls) {
@@ -124,15 +126,15 @@ async function runTools(
     const note = (phase: 'start' | 'end', tool: string) =>
       log(`embedded run tool ${phase}: runId=${turn.runId} tool=${tool} toolCallId=${id}`);
     try {
-      const call = prepareToolCall(name, input, skills, turn.config.env, () =>
-        readJobs(jobsFile(stateDir)),
-      );
+      const { sessionKey, config } = turn;
+      const context = { stateDir, sessionKey, skills, env: config.env, browser };
+      const call = prepareToolCall(name, input, context);
       shown = { name: call.name, args: call.args };
       emit('tool', { ...shown, phase: 'start' });
       note('start', call.name);
       const outcome = await call.run(signal);
       emit('tool', { ...shown, result: outcome.shown, phase: 'result' });
-      results.push({ ...result, content: outcome.text || '(no output)' });
+      results.push({ ...result, content: contentOf(outcome) });
     } catch (error) {
       const why = signal.aborted
         ? 'This was stopped before it had finished.'
@@ -145,6 +147,15 @@ async function runTools(
     note('end', shown.name);
   }
   return results;
+}
+
+function contentOf({ text, picture }: Outcome): ToolResultBlockParam['content'] {
+  if (!picture) return text || '(no output)';
+  const source = { type: 'base64', media_type: 'image/jpeg', data: picture } as const;
+  return [
+    { type: 'text', text },
+    { type: 'image', source },
+  ];
 }
 
 /** One model answer as it grows, told at most every 30 ms. */

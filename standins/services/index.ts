@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { answerBackend, refuseBackend } from './backend';
+import { demoWebsite } from './demo-website';
 import { type Fault, Faults } from './faults';
 import { answerConsent } from './google-consent';
 import { BadRequest, bearer, type Incoming, type Reply, readIncoming, sendReply } from './http';
@@ -63,7 +64,9 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
     if (path.startsWith('/auth/v1/')) return answerSignIn(incoming);
     if (path.startsWith('/v1/')) return answerOwnKey(incoming);
     if (path.startsWith('/oauth/')) return answerConsent(incoming, store);
-    if (!path.startsWith('/rest/v1/') && !path.startsWith('/api/v1/')) return webPage(path);
+    if (!path.startsWith('/rest/v1/') && !path.startsWith('/api/v1/')) {
+      return demoWebsite(path, incoming.query) ?? webPage(path);
+    }
 
     const userId = (await tokens.readAccess(bearer(incoming.request)))?.userId;
     if (path.startsWith('/api/v1/')) {

@@ -68,19 +68,18 @@ function describeAction(
       if (input.elementName) return `Clicking "${stripMarkdown(input.elementName)}"`;
       return clickAt(input);
     case 'type':
-      if (details) return `Typing "${details}"`;
-      return input.text ? `Typing "${stripMarkdown(input.text.slice(0, 35))}"` : 'Entering text';
+      return ['Typing', target ?? 'text', details].filter(Boolean).join(' ');
     case 'scroll':
-      return details ? `Scrolling ${details}` : 'Scrolling page';
+      return `Scrolling ${target ?? 'page'}`;
     case 'wait':
-      return details ? `Waiting ${details}` : 'Waiting...';
+      return target ? `Waiting ${target}` : 'Waiting...';
     case 'file':
-      if (target) return details ? `${details} ${target}` : `File: ${target}`;
+      if (target) return details ? `${capitalizeFirst(details)} ${target}` : `File: ${target}`;
       return 'Working with file';
     case 'command':
-      return details ? `$ ${details}` : 'Running command';
+      return input.command ? describeCommand(input.command) : 'Running command';
     case 'search':
-      return details ? `Searching: "${details}"` : 'Searching';
+      return target ? `Searching: ${target}` : 'Searching';
     default:
       return undefined;
   }

@@ -129,6 +129,13 @@ test.each([
     '',
     'Going to acme.com',
   ],
+  [
+    { tool: 'browser', actionType: 'type', target: '"Ada"', details: 'in Name' },
+    '',
+    'Typing "Ada" in Name',
+  ],
+  [{ tool: 'web_search', actionType: 'search', target: '"banks"' }, '', 'Searching: "banks"'],
+  [{ tool: 'exec', actionType: 'command', target: 'ls', input: { command: 'ls' } }, '', '$ ls'],
   [{ tool: 'browser' }, 'Now clicking **Connect**', 'Clicking "Connect"'],
   [{ tool: 'browser' }, "I'm going to search for them", 'Going to search'],
   [

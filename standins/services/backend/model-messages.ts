@@ -7,6 +7,7 @@ export interface ContentPart {
   type: string;
   text?: string;
   id?: string;
+  name?: string;
   input?: unknown;
   tool_use_id?: string;
   content?: string | ContentPart[];
@@ -28,4 +29,8 @@ export interface ModelRequest {
 export function textOf(content: string | ContentPart[]): string {
   if (typeof content === 'string') return content;
   return content.map(({ text }) => text ?? '').join('\n');
+}
+
+export function partsOf(message: ModelMessage | undefined): ContentPart[] {
+  return Array.isArray(message?.content) ? message.content : [];
 }

@@ -65,7 +65,8 @@ export async function play({ request, response, body }: ModelCall): Promise<void
     refuse(response, 400, 'invalid_request_error', 'messages: at least one message is required');
     return;
   }
-  const content = scriptedAnswer(asked, request.headers['x-tindral-source'] === 'router');
+  const isRouter = request.headers['x-tindral-source'] === 'router';
+  const content = scriptedAnswer(asked, isRouter, `http://${request.headers.host}`);
   const message = {
     id: `msg_${randomUUID()}`,
     type: 'message',

@@ -1,10 +1,12 @@
 import { type Block, type ModelMessage, type ModelRequest, textOf } from './model-messages';
+import { goOnInBrowser, openBrowser } from './scripted-browser';
+import { readFiles, showFile } from './scripted-files';
 import { readRun } from './scripted-runs';
 import { afterTool, firstCall, firstOfRun, presentResults } from './scripted-skills';
 import { longReply, markdownReply, NO_MODEL, titleFor, tryThese } from './scripted-texts';
 
 /** Answers when no model is connected: enough to see every road, and honest about what it is. */
-export function scriptedAnswer(request: ModelRequest, forRouter = false): Block[] {
+export function scriptedAnswer(request: ModelRequest, forRouter = false, origin = ''): Block[] {
   const { messages, system, max_tokens, tools } = request;
   const last = messages.at(-1)!;
   const words = newWords(textOf(last.content));
@@ -29,8 +31,12 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false): Block[
   const agreed = agreedWords(words, messages);
   const run = readRun(words);
   const first = () =>
-    run ? firstOfRun(run) : tools?.length ? firstCall(agreed ?? words, messages) : undefined;
-  const next = afterTool(messages) ?? first();
+    run
+      ? firstOfRun(run)
+      : tools?.length
+        ? (readFiles(last) ?? openBrowser(words, origin) ?? firstCall(agreed ?? words, messages))
+        : undefined;
+  const next = goOnInBrowser(messages) ?? showFile(messages) ?? afterTool(messages) ?? first();
   // Nobody would answer in a scheduled run.
   if (next?.changes && !run && !agreed && notes.includes(ASK_FIRST))
     return say(`${next.text} ${MAY_I}`);

@@ -1,14 +1,6 @@
-import { randomUUID } from 'node:crypto';
-import { type Block, type ContentPart, type ModelMessage, textOf } from './model-messages';
+import { type ModelMessage, partsOf, textOf } from './model-messages';
 import { type SkillRun, showSteps } from './scripted-runs';
-
-/** What the script says next, and the skill's program that it then runs. */
-interface Step {
-  text: string;
-  call?: Block;
-  /** Whether the program makes or changes something. */
-  changes?: boolean;
-}
+import { type Step, toolCall } from './scripted-step';
 
 const LEADS = 'tindral-leads/leads-query.mjs';
 const ENRICH = 'tindral-enrich/enrich-query.mjs';
@@ -208,15 +200,7 @@ function run(text: string, program: string, ...args: string[]): Step {
   return { text, call: toolCall('run_skill_script', { skill, script, args }) };
 }
 
-function toolCall(name: string, input: Record<string, unknown>): Block {
-  return { type: 'tool_use', id: `toolu_${randomUUID()}`, name, input };
-}
-
 const bare = (text: string) => text.replace(/[\s.!?]+$/, '');
-
-function partsOf(message: ModelMessage | undefined): ContentPart[] {
-  return Array.isArray(message?.content) ? message.content : [];
-}
 
 function parse(text: string): Answer {
   try {

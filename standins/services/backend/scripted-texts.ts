@@ -5,6 +5,7 @@ export const tryThese = `Here are some things to try:
 
 - "Find fintech companies in Berlin"
 - "List my accounts"
+- "Open your browser"
 - "Show me a table"
 - "Write a long reply"`;
 

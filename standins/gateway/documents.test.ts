@@ -1,0 +1,40 @@
+import { strToU8, zipSync } from 'fflate';
+import { expect, test } from 'vitest';
+import { readDocument } from './documents';
+
+const zip = (parts: Record<string, string>) =>
+  Buffer.from(
+    zipSync(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [name, strToU8(xml)]))),
+  );
+const pdf = `%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>> endobj
+4 0 obj <</Length 38>> stream
+BT /F 9 Tf 9 9 Td (Oakline pays) Tj ET
+endstream endobj
+5 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+trailer <</Root 1 0 R>>`;
+
+test.each([
+  ['pdf', Buffer.from(pdf), 'Page 1\n\nOakline pays'],
+  [
+    'docx',
+    zip({
+      'word/document.xml':
+        '<w:p><w:r><w:t>R&amp;D</w:t></w:r></w:p><w:p><w:t>by</w:t><w:tab/><w:t>May</w:t></w:p>',
+    }),
+    'R&D\nby\tMay\n',
+  ],
+  [
+    'xlsx',
+    zip({
+      'xl/sharedStrings.xml': '<sst><si><t>Name</t></si><si><t>Ada</t></si></sst>',
+      'xl/worksheets/sheet1.xml':
+        '<row><c r="A1" t="s"><v>0</v></c></row><row><c r="A2" t="s"><v>1</v></c><c r="B2"><v>7</v></c></row>',
+    }),
+    'Name\nAda\t7\n',
+  ],
+])('the text of a %s document', async (type, bytes, text) => {
+  expect(await readDocument(bytes, type)).toBe(text);
+});

@@ -1,0 +1,21 @@
+import { jobsFile, readJobs } from '../cron-jobs';
+import type { AgentTool } from './tool';
+
+export const listRoutines: AgentTool = {
+  name: 'list_routines',
+  description:
+    'Lists what is scheduled to run by itself, each with its cron expression. It changes nothing.',
+  prepare: (_input, { stateDir }) => ({
+    args: {},
+    run: async () => {
+      const jobs = readJobs(jobsFile(stateDir));
+      const routines = jobs.map(({ name, description, enabled, schedule }) => ({
+        name: name.replace(/^Tindral Routine: /, ''),
+        description,
+        enabled,
+        schedule: schedule.expr,
+      }));
+      return { text: JSON.stringify({ routines }), shown: { routines } };
+    },
+  }),
+};

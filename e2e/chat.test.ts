@@ -102,6 +102,12 @@ test('two conversations work at once, and neither mixes with the other', async (
   await expect.poll(isReadyToType).toBe(true);
   await growsBeyond(1500);
   await stop();
+  // Pages turn from where one writes.
+  const scrolled = () =>
+    user.page.getByRole('region', { name: 'Messages' }).evaluate(({ scrollTop }) => scrollTop);
+  const end = await scrolled();
+  await user.page.keyboard.press('PageUp');
+  await expect.poll(scrolled).toBeLessThan(end);
   expect(await sent().allTextContents()).toEqual([expect.stringContaining('Write a long reply')]);
 });
 

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { Button } from '../ui';
 import styles from './login-screen.module.css';
 import { AUTH_LABELS } from './texts';
@@ -10,9 +11,19 @@ interface Props {
 }
 
 export function GoogleButton({ label, google, disabled }: Props) {
+  const button = useRef<HTMLButtonElement>(null);
+  const wasWaiting = useRef(false);
+  useEffect(() => {
+    // "Cancel" had the focus and is gone.
+    const isLost = document.activeElement === document.body;
+    if (wasWaiting.current && !google.isWaiting && isLost) button.current?.focus();
+    wasWaiting.current = google.isWaiting;
+  }, [google.isWaiting]);
+
   return (
     <div className={styles.google}>
       <Button
+        ref={button}
         size="lg"
         disabled={disabled}
         busy={google.isWaiting && AUTH_LABELS.GOOGLE_OPENING}

@@ -144,7 +144,9 @@ test('Google sign-in waits for the browser; cancelling it is no error', async ()
   auth.loginWithGoogle.mockImplementation(() => new Promise((resolve) => (answer = resolve)));
   await press('Continue with Google');
   expect(field('Work email').disabled).toBe(true);
+  expect(document.activeElement).toBe(button('Cancel'));
   await press('Cancel');
+  expect(document.activeElement).toBe(button('Continue with Google'));
   expect(auth.cancelGoogleLogin).toHaveBeenCalled();
   expect(field('Work email').disabled).toBe(false);
 

@@ -1,6 +1,10 @@
 import type { BridgeApi } from '../../../bridge';
 import { messageOf } from '../../../bridge/message-of';
-import { formatFriendlyError, isTechnicalError } from '../../app/friendly-errors';
+import {
+  formatFriendlyError,
+  getFriendlyErrorMessage,
+  isTechnicalError,
+} from '../../app/friendly-errors';
 import { Observable } from './observable';
 import type { Clock } from './surroundings';
 import type { ConnectionStatus } from './types';
@@ -152,7 +156,7 @@ export class Connection {
   }
 
   private giveUp(reason: string): void {
-    this.error.set(formatFriendlyError(reason));
+    this.error.set(getFriendlyErrorMessage(reason).message);
     this.status.set('error');
   }
 

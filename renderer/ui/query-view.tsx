@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Banner } from './banner';
 import { Button } from './button';
 import { friendly, LoadError } from './load-error';
@@ -29,9 +29,14 @@ interface Props<Data> {
  */
 export function QueryView<Data>({ query, isEmpty, empty, failure, children }: Props<Data>) {
   const { data, error, isFetching, refetch } = query;
+  const [isRetried, setIsRetried] = useState(false);
   if (data === undefined) {
     if (!error) return <Loading />;
-    return <LoadError title={failure} error={error} onRetry={() => void refetch()} />;
+    const retry = () => {
+      setIsRetried(true);
+      void refetch();
+    };
+    return <LoadError title={failure} error={error} isRetried={isRetried} onRetry={retry} />;
   }
   return (
     <>

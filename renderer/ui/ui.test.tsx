@@ -118,6 +118,9 @@ test('a query shows its first load, its first failure, and keeps its data when a
   expect(find('[role=alert]').textContent).toContain('lost its connection');
   act(() => find('button').click());
   expect(refetch).toHaveBeenCalledOnce();
+  render(view(undefined));
+  render(view(undefined, new Error('fetch failed')));
+  expect(document.activeElement?.textContent).toBe('Try again');
 
   render(view(['Ada', 'Grace']));
   expect(container.textContent).toBe('Ada,Grace');

@@ -12,6 +12,7 @@ import { alive } from './deals';
 import type { Api, Events, RequestHandlers, Sends } from './define';
 import { dialog } from './dialog';
 import { meetings } from './meetings';
+import { notifications } from './notifications';
 import { byok } from './own-key';
 import { cron } from './routines';
 import { auth } from './sign-in';
@@ -38,6 +39,7 @@ export const bridge = {
   dialog,
   meetings,
   network,
+  notifications,
   analytics,
   permissions,
   window,

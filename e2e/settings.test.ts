@@ -100,6 +100,7 @@ test('a limit is kept in the profile; without a network settings say so, and wor
   const page = await openSettings('Limits');
   await page.getByLabel('Emails').fill('150');
   await page.getByRole('tab', { name: 'Connections' }).click();
+  await expect.poll(() => noteOf('USER.md')).toContain('at most 150');
   await section('LinkedIn').getByText('Maya Lindqvist').waitFor();
 
   await user.services.addFault({ kind: 'server-error', path: '*' });

@@ -1,8 +1,7 @@
-import { Notification } from 'electron';
 import { conversationOf, type Routine } from '../../bridge/routines';
 import { AgentText } from '../agent/turns/agent-text';
 import type { SafeSend } from '../shell/channels';
-import { focusMainWindow, showMainWindow } from '../shell/window';
+import { showNotification } from '../shell/notifications';
 import { withoutTags } from './prompt';
 
 const MAX_NOTICE_LENGTH = 150;
@@ -39,29 +38,14 @@ export function deliverOutput(
   send('cron:conversation', conversation);
   const type = isError ? 'error' : 'result';
   send('agent:message', { type, content, runId, sessionKey, isProactive: true });
-  notify(
-    routine?.name || jobName || 'Scheduled Check-in',
-    isError ? 'This could not be finished. Open it to see why.' : shorten(content),
-    () => send('cron:show-conversation', { id: sessionKey }),
-  );
+  notify({
+    title: routine?.name || jobName || 'Scheduled Check-in',
+    body: isError ? 'This could not be finished. Open it to see why.' : shorten(content),
+    trigger: isError ? 'error' : 'complete',
+    onClick: () => send('cron:show-conversation', { id: sessionKey }),
+  });
 }
 
 function shorten(text: string): string {
   return text.length > MAX_NOTICE_LENGTH ? `${text.slice(0, MAX_NOTICE_LENGTH - 3)}...` : text;
-}
-
-/** Those still to be seen: one that nobody holds is swept away, and its click with it. */
-const shown = new Set<Notification>();
-
-function showNotification(title: string, body: string, onClick: () => void): void {
-  if (!Notification.isSupported()) return;
-  const notification = new Notification({ title, body, silent: false });
-  shown.add(notification);
-  notification.on('close', () => shown.delete(notification));
-  notification.on('click', () => {
-    showMainWindow();
-    focusMainWindow();
-    onClick();
-  });
-  notification.show();
 }

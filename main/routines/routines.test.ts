@@ -160,11 +160,12 @@ test('a run by the clock is told once, counted once, and the next one needs no i
   expect(sent('agent:message')).toEqual([
     expect.objectContaining({ content: 'Three new leads', sessionKey, isProactive: true }),
   ]);
-  expect(notify).toHaveBeenCalledExactlyOnceWith(
-    'Morning Briefing',
-    'Three new leads',
-    expect.any(Function),
-  );
+  expect(notify).toHaveBeenCalledExactlyOnceWith({
+    title: 'Morning Briefing',
+    body: 'Three new leads',
+    trigger: 'complete',
+    onClick: expect.any(Function),
+  });
   expect(runs.getRunHistory()).toEqual([expect.objectContaining({ success: true })]);
   expect(store.get(routine.id)?.runCount).toBe(1);
   expect(jobs.get(job?.id ?? '')?.payload.text).toBe(

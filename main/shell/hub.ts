@@ -14,6 +14,7 @@ import { registerUserChannels } from '../sign-in/user-channels';
 import { registerSkillChannels } from '../skills';
 import { handle, isAnswered } from './channels';
 import { registerFileDialogChannels } from './file-dialogs';
+import { registerNotificationChannels } from './notifications';
 import { registerUpdateChannels } from './updates';
 import { maximizeMainWindow, restoreSidebar } from './window';
 
@@ -31,6 +32,7 @@ const features = [
   registerUpdateChannels,
   registerWindowChannels,
   registerFileDialogChannels,
+  registerNotificationChannels,
   registerSkillChannels,
   registerDatasetChannels,
   registerRoutineChannels,

@@ -1,7 +1,12 @@
 import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
-import type { OnboardingPayload, OnboardingPrefs, UserProfile } from '../../bridge/user';
-import { applyOnboardingPrefs } from '../agent/persona/persona-files';
+import type {
+  OnboardingData,
+  OnboardingPayload,
+  OnboardingPrefs,
+  UserProfile,
+} from '../../bridge/user';
+import { applyOnboardingPrefs, applyOutreachSettings } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient, type TindralApiClient } from '../backend/api-client';
 import { Subscribers } from '../shell/subscribers';
@@ -86,7 +91,8 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   if (outreach_settings) {
     // Only the profile keeps them: what it has not taken is not saved.
     if (!auth || !api) throw new Error('Services not initialized');
-    await writeToProfile(auth, api, user?.id, { outreach_settings });
+    const written = await writeToProfile(auth, api, user?.id, { outreach_settings });
+    applyOutreachSettings(getAgentWorkspaceDir(), written.outreach_settings ?? {});
     if (Object.keys(changes).length === 0) return;
   }
   let profileAnswers: OnboardingPrefs | undefined;
@@ -116,13 +122,13 @@ async function syncProfile(...change: Parameters<typeof writeToProfile>): Promis
   }
 }
 
-/** Writes only what changed over the stored profile. */
+/** Writes only what changed over the stored profile; answers with the record as it is then. */
 function writeToProfile(
   auth: AuthService,
   api: TindralApiClient,
   userId: string | undefined,
   patch: PrefsPatch,
-): Promise<void> {
+): Promise<OnboardingData> {
   return inTurn(async () => {
     if (!userId) throw new Error('Not authenticated');
     const stored = await readStoredProfile(auth, userId);
@@ -134,5 +140,6 @@ function writeToProfile(
     // Another user may have signed in meanwhile, and the call goes out in their name.
     if ((await auth.getUser())?.id !== userId) throw new Error('The user has changed');
     await api.updateUserProfile(columns);
+    return columns.onboarding_data;
   });
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useUI } from './ui-state';
 
 const DEFAULTS = {
@@ -27,6 +27,12 @@ export function readAppSettings(userId: string): AppSettings {
   }
 }
 
+/** Lets the system's notifications follow the settings of whoever is signed in. */
+export function useNotificationSettings(): void {
+  const { user } = useUI();
+  useEffect(() => window.api.notifications.configure(readAppSettings(user.id)), [user.id]);
+}
+
 export function useAppSettings() {
   const { user } = useUI();
   const [settings, setSettings] = useState(() => readAppSettings(user.id));
@@ -34,6 +40,7 @@ export function useAppSettings() {
     // Read anew: each switch holds what it found when it was shown.
     const next = { ...readAppSettings(user.id), [name]: value };
     setSettings(next);
+    window.api.notifications.configure(next);
     try {
       localStorage.setItem(keyOf(user.id), JSON.stringify(next));
     } catch (error) {

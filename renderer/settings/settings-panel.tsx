@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react';
+import { useNotificationSettings } from '../app/app-settings';
 import { useUIState } from '../app/ui-state';
 
 const SettingsOverlay = lazy(async () => ({
@@ -8,6 +9,7 @@ const SettingsOverlay = lazy(async () => ({
 /** Settings, whenever they are open. They open again where they were closed. */
 export function SettingsPanel({ signOut }: { signOut: () => Promise<void> }) {
   const { isSettingsOpen } = useUIState();
+  useNotificationSettings();
   const [tab, setTab] = useState('connections');
   if (!isSettingsOpen) return null;
   return (

@@ -7,22 +7,6 @@ export type PersonaPrefs = Pick<
   'name' | 'role' | 'primaryGoal' | 'companyWebsite' | 'autonomyLevel'
 >;
 
-const ONBOARDING_START = '<!-- onboarding:start -->';
-const ONBOARDING_END = '<!-- onboarding:end -->';
-
-/** Puts the user's preferences of today into SOUL.md: in their marked place, or at its end. */
-export function withOnboardingSection(soul: string, prefs: PersonaPrefs) {
-  const block = `${ONBOARDING_START}\n${buildOnboardingSection(prefs)}${ONBOARDING_END}`;
-  const start = soul.lastIndexOf(ONBOARDING_START);
-  const end = soul.indexOf(ONBOARDING_END, start);
-  if (start < 0 || end < 0) {
-    const separator = soul.endsWith('\n') ? '\n' : '\n\n';
-    return { text: `${soul}${separator}${block}\n`, appended: true };
-  }
-  const rest = soul.slice(end + ONBOARDING_END.length);
-  return { text: soul.slice(0, start) + block + rest, appended: false };
-}
-
 export function buildOnboardingSection(prefs: PersonaPrefs): string {
   const website = prefs.companyWebsite?.replace(/[<>"'`]/g, '').trim();
   const lines = [

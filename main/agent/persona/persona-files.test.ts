@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { CompleteProfile } from '../../../bridge/user';
 import { buildAutonomyDirective } from './autonomy';
-import { applyOnboardingPrefs, initializeBootstrap } from './persona-files';
+import { applyOnboardingPrefs, applyOutreachSettings, initializeBootstrap } from './persona-files';
 
 let dir: string;
 beforeEach(() => {
@@ -94,4 +94,14 @@ test('preferences have one place in SOUL.md, wherever its markers were left', ()
   expect(text.match(/\*\*Name:\*\* (.*)/g)).toEqual(['**Name:** Ada']);
   expect(text).toContain('- **Company Website:** acme.com\n');
   expect(text.match(block)).toHaveLength(1);
+});
+
+test('the agent knows the limits of its outreach, and only those of today', async () => {
+  await initializeBootstrap(dir, user, data);
+  applyOutreachSettings(dir, { emailDailyLimit: 100, workingHoursOnly: true });
+  expect(read('USER.md')).toContain('- **Hours:** outreach only from 09:00 to 17:00\n');
+  applyOutreachSettings(dir, { emailDailyLimit: 150, workingHoursOnly: false });
+  expect(read('USER.md').match(/## Outreach Limits\n[^<]*/g)).toEqual([
+    '## Outreach Limits\n- **E-mails a Day:** at most 150\n',
+  ]);
 });

@@ -8,7 +8,9 @@ import { buildAutonomyDirective } from './autonomy';
 import bootstrapTemplate from './bootstrap.md?raw';
 import heartbeat from './heartbeat.md?raw';
 import identity from './identity.md?raw';
-import { type PersonaPrefs, withOnboardingSection } from './onboarding';
+import { putBlock } from './marked-block';
+import { buildOnboardingSection, type PersonaPrefs } from './onboarding';
+import { buildOutreachSection } from './outreach';
 import soulTemplate from './soul.md?raw';
 import { generateUserMd, withAnswers } from './user';
 
@@ -36,6 +38,8 @@ export async function initializeBootstrap(
   const { profile, icp_profiles: icpProfiles } = data;
   const write = (name: string, text: string) => writeFileWhole(join(workspaceDir, name), text);
   write('USER.md', generateUserMd(user, profile, icpProfiles ?? []));
+  const limits = profile?.onboarding_data?.outreach_settings;
+  if (limits) applyOutreachSettings(workspaceDir, limits);
   write('IDENTITY.md', identity);
   const autonomy = buildAutonomyDirective(profile?.onboarding_data?.preferences?.autonomy_level);
   write('SOUL.md', fill(soulTemplate, { firstName: user.firstName || 'the user', autonomy }));
@@ -64,13 +68,28 @@ export function applyOnboardingPrefs(workspaceDir: string, prefs: PersonaPrefs):
     );
     return;
   }
-  const { text, appended } = withOnboardingSection(readFileSync(soul, 'utf8'), prefs);
+  const { text, appended } = putBlock(
+    readFileSync(soul, 'utf8'),
+    'onboarding',
+    buildOnboardingSection(prefs),
+  );
   writeFileWhole(soul, text);
   const done = appended ? 'appended (no prior markers)' : 'updated';
   console.log('[Bootstrap] SOUL.md onboarding section', done);
 
   const user = join(workspaceDir, 'USER.md');
   if (existsSync(user)) writeFileWhole(user, withAnswers(readFileSync(user, 'utf8'), prefs));
+}
+
+/** Tells the agent how much may go out for the user, and when. */
+export function applyOutreachSettings(
+  workspaceDir: string,
+  settings: Record<string, unknown>,
+): void {
+  const path = join(workspaceDir, 'USER.md');
+  if (!existsSync(path)) return;
+  const note = readFileSync(path, 'utf8');
+  writeFileWhole(path, putBlock(note, 'outreach', buildOutreachSection(settings)).text);
 }
 
 /** The answers kept on this machine, unless they are another user's. */

@@ -181,5 +181,9 @@ function useGoogleSection(service: GoogleService) {
       'Failed to update',
     );
 
-  return { accounts, disconnect, makePrimary, busyId, report, ...consent };
+  const connect = () => {
+    clear();
+    consent.connect();
+  };
+  return { accounts, disconnect, makePrimary, busyId, report, ...consent, connect };
 }

@@ -74,7 +74,8 @@ test('the small model answers a greeting, the agent uses its skills', async () =
 test('a reply stopped half-way keeps what was written, and the composer is free again', async () => {
   const count = await replies().count();
   await watchLongReplyGrow();
-  await stop();
+  await stopButton().click();
+  await expect.poll(isReadyToType).toBe(true);
   const text = await wordsOf(replies().last());
   await say('Hello again');
   await replies()

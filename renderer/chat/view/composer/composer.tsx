@@ -1,4 +1,5 @@
 import { Square } from 'lucide-react';
+import { useEffect } from 'react';
 import { useSlashMenu } from '../../../skills';
 import {
   type ConnectionStatus,
@@ -32,6 +33,7 @@ export function Composer({ isShown }: { isShown: boolean }) {
     },
   });
   useFocusWhen(isShown && isConnected, COMPOSER_INPUT_ID, useActiveTaskId());
+  useLostFocus(isShown, isWorking);
 
   return (
     <div className={styles.composer} data-demo-tour="chat-input">
@@ -64,6 +66,14 @@ export function Composer({ isShown }: { isShown: boolean }) {
       <Hint isWorking={isWorking} />
     </div>
   );
+}
+
+/** "Stop" and the suggestions go with a change of the work; the focus that they had is taken up. */
+function useLostFocus(isShown: boolean, isWorking: boolean): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the change is the reason
+  useEffect(() => {
+    if (isShown && document.activeElement === document.body) focusComposer();
+  }, [isShown, isWorking]);
 }
 
 function placeholder(isWorking: boolean, status: ConnectionStatus): string {

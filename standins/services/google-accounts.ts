@@ -13,6 +13,8 @@ export interface GoogleAccount {
   needs_refresh: boolean;
   is_primary: boolean;
   is_connected: boolean;
+  /** Calendars: whether events may be added, which takes a consent of its own. */
+  can_write: boolean;
 }
 
 type Accounts = Record<GoogleService, GoogleAccount[]>;
@@ -28,7 +30,7 @@ export function googleAccounts(
   const all = store.document<Record<string, Accounts>>(DOCUMENT, () => ({
     [DEMO_USER.id]: {
       gmail: [newAccount(DEMO_USER.email, true)],
-      calendar: [newAccount(DEMO_USER.email, true)],
+      calendar: [{ ...newAccount(DEMO_USER.email, true), can_write: true }],
     },
   }));
   all[userId] ??= { gmail: [], calendar: [] };
@@ -41,12 +43,15 @@ export function connectGoogle(
   userId: string,
   service: GoogleService,
   email: string,
+  canWrite = false,
 ): void {
   const accounts = googleAccounts(store, userId, service);
   const known = accounts.find((account) => account.email.toLowerCase() === email.toLowerCase());
-  if (known) Object.assign(known, { token_status: 'active', needs_refresh: false });
-  else {
-    const account = newAccount(email, accounts.length === 0);
+  if (known) {
+    const can_write = known.can_write || canWrite;
+    Object.assign(known, { token_status: 'active', needs_refresh: false, can_write });
+  } else {
+    const account = { ...newAccount(email, accounts.length === 0), can_write: canWrite };
     if (email.startsWith('lapsed')) account.token_status = 'expired';
     accounts.push(account);
   }
@@ -94,5 +99,6 @@ function newAccount(email: string, isPrimary: boolean): GoogleAccount {
     needs_refresh: false,
     is_primary: isPrimary,
     is_connected: true,
+    can_write: false,
   };
 }

@@ -8,14 +8,11 @@ import type { Store } from './store';
 interface Consent {
   userId: string;
   service: GoogleService;
+  canWrite: boolean;
 }
 
 const PAGE = '/oauth/google/consent';
 const NAMES = { gmail: 'Gmail', calendar: 'Google Calendar' };
-const GIVES = {
-  gmail: 'send e-mails for you',
-  calendar: 'see your events and add new ones',
-};
 
 /**
  * The consent window shows no token: what its address carries stands for the user and the service,
@@ -38,22 +35,24 @@ export function answerConsent({ method, path, query, body }: Incoming, store: St
   const state = method === 'POST' ? text(form.state) : (query.get('state') ?? '');
   const consent = path === PAGE ? waiting.get(state) : undefined;
   if (!consent) return page(endedPage, 400);
-  if (method !== 'POST') return page(consentPage(state, consent.service));
+  if (method !== 'POST') return page(consentPage(state, consent));
 
   const email = text(form.email).trim();
   const isCancelled = form.choice === 'cancel';
   if (!isCancelled && !/^\S+@\S+\.\S+$/.test(email)) {
-    return page(consentPage(state, consent.service, 'Please enter an e-mail address.'), 400);
+    return page(consentPage(state, consent, 'Please enter an e-mail address.'), 400);
   }
   waiting.delete(state);
-  if (!isCancelled) connectGoogle(store, consent.userId, consent.service, email);
+  if (!isCancelled) connectGoogle(store, consent.userId, consent.service, email, consent.canWrite);
   const answer = new URLSearchParams(
     isCancelled ? { error: 'access_denied' } : { [consent.service]: 'connected', email },
   );
   return { status: 303, headers: { location: `/oauth/${consent.service}/callback?${answer}` } };
 }
 
-function consentPage(state: string, service: GoogleService, error = ''): string {
+function consentPage(state: string, { service, canWrite }: Consent, error = ''): string {
+  const calendarUse = canWrite ? 'see your events and add new ones' : 'see your events';
+  const use = service === 'gmail' ? 'send e-mails for you' : calendarUse;
   const form = (content: string) =>
     `<form method="post" action="${PAGE}"><input type="hidden" name="state" value="${escapeHtml(state)}">${content}</form>`;
   const own = accountButton(`${DEMO_USER.firstName} ${DEMO_USER.lastName}`, DEMO_USER.email);
@@ -61,7 +60,7 @@ function consentPage(state: string, service: GoogleService, error = ''): string 
     `Connect ${NAMES[service]}`,
     `
     <h1>Connect ${NAMES[service]}</h1>
-    <p class="lead"><strong>Tindral Assistant</strong> wants to ${GIVES[service]}. Choose an account:</p>
+    <p class="lead"><strong>Tindral Assistant</strong> wants to ${use}. Choose an account:</p>
     ${form(`${own}${accountButton('Fernhollow Sales', 'sales@fernhollow.example')}`)}
     <details${error ? ' open' : ''}>
       <summary>Use another account</summary>

@@ -20,18 +20,23 @@ export function useGoogleConsent(service: GoogleService) {
   const stop = useRef<(() => void) | null>(null);
   useEffect(() => () => stop.current?.(), []);
 
-  const connect = () => {
+  /** `upgradeScope` asks Google Calendar for the right to add events. */
+  const connect = (options?: { upgradeScope?: boolean }) => {
     if (stop.current) return;
     setIsPending(true);
     setOutcome(null);
-    stop.current = startConsent(service, (ending) => {
-      stop.current = null;
-      setIsPending(false);
-      setOutcome(ending);
-      if (ending.kind === 'connected') {
-        void queries.invalidateQueries({ queryKey: googleAccountsKey(service) });
-      }
-    });
+    stop.current = startConsent(
+      service,
+      (ending) => {
+        stop.current = null;
+        setIsPending(false);
+        setOutcome(ending);
+        if (ending.kind === 'connected') {
+          void queries.invalidateQueries({ queryKey: googleAccountsKey(service) });
+        }
+      },
+      options,
+    );
   };
   return { connect, isPending, outcome };
 }
@@ -40,6 +45,7 @@ export function useGoogleConsent(service: GoogleService) {
 export function startConsent(
   service: GoogleService,
   onEnd: (outcome: ConsentOutcome) => void,
+  options?: { upgradeScope?: boolean },
 ): () => void {
   const { onOAuthSuccess, onOAuthError, onOAuthCancelled, connect } = window.api[service];
   let isOver = false;
@@ -59,7 +65,7 @@ export function startConsent(
     onOAuthError(fail),
     onOAuthCancelled(() => settle({ kind: 'cancelled' })),
   ];
-  connect().then(
+  connect(options).then(
     // A window that opened says nothing yet about how it ends.
     (answer) => answer.success || fail(answer.error || 'Failed to open OAuth window'),
     (error) => fail(messageOf(error) || 'Failed to connect'),

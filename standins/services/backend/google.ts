@@ -2,6 +2,7 @@ import {
   disconnectGoogle,
   type GoogleService,
   googleAccounts,
+  isUsable,
   makeGooglePrimary,
 } from '../google-accounts';
 import { consentAddress } from '../google-consent';
@@ -15,7 +16,7 @@ export const googleRoutes: BackendRoute[] = [
     method: 'GET',
     pattern: '/google/calendar/connection-status',
     handler: ({ store, userId }) => ({
-      connected: googleAccounts(store, userId, 'calendar').length > 0,
+      is_connected: googleAccounts(store, userId, 'calendar').some(isUsable),
     }),
   },
 ];
@@ -43,8 +44,12 @@ function connectionRoutes(
     {
       method: 'GET',
       pattern: `${base}/auth-url`,
-      handler: ({ userId, request }) => ({
-        auth_url: consentAddress(`http://${request.headers.host}`, { userId, service }),
+      handler: ({ userId, request, query }) => ({
+        auth_url: consentAddress(`http://${request.headers.host}`, {
+          userId,
+          service,
+          canWrite: query.get('upgrade_scope') === 'true',
+        }),
       }),
     },
     {

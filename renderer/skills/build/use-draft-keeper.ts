@@ -10,8 +10,11 @@ export function useDraftKeeper(key: string, { fields, isDirty, templateId }: Wri
     [keeper, fields, isDirty, templateId],
   );
   useEffect(() => {
+    // A window that closes is hidden first, and what is stored later than that may be lost.
+    document.addEventListener('visibilitychange', keeper.flush);
     window.addEventListener('pagehide', keeper.flush);
     return () => {
+      document.removeEventListener('visibilitychange', keeper.flush);
       window.removeEventListener('pagehide', keeper.flush);
       keeper.flush();
     };

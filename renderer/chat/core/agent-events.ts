@@ -2,6 +2,7 @@ import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import { filterExtensionReferences } from './agent-text';
 import type { Conversations } from './conversations';
 import {
+  isKnownCall,
   MAX_TOOL_CALLS,
   runMessage,
   wasStopped,
@@ -12,26 +13,29 @@ import type { Clock } from './surroundings';
 import { describeToolCall } from './tool-description';
 import type { Transcripts } from './transcripts';
 import type { ChatMessage } from './types';
+import type { RunEnd } from './work/projects';
 
 const REMEMBER_ENDED_MS = 10_000;
-const SAME_CALL_MS = 5_000;
 
 /** Folds what the agent sends into the transcript of the conversation it belongs to. */
 export class AgentEvents {
   /** Runs that just ended, and how: as the agent said, or because the user stopped them. */
   private readonly ended = new Map<string, 'result' | 'error' | 'stopped'>();
   private readonly taskOfRun = new Map<string, string>();
-  private readonly recentCalls = new Set<string>();
   private readonly cappedRuns = new Set<string>();
 
   constructor(
     private readonly conversations: Conversations,
     private readonly transcripts: Transcripts,
     private readonly clock: Clock,
-    /** Told of every sign of life of a conversation's agent. */
-    private readonly onHeard: (taskId: string, isWriting: boolean) => void,
-    /** Told of a run that ended without a word or an action, though the user waits for one. */
-    private readonly onSilentEnd: (taskId: string) => void,
+    private readonly tell: {
+      /** Every sign of life of a conversation's agent. */
+      onHeard: (taskId: string, isWriting: boolean) => void;
+      /** A run ended without a word or an action, though the user waits for one. */
+      onSilentEnd: (taskId: string) => void;
+      /** Each text and each new step of a run, and how it ended. */
+      onRun: (taskId: string, runId: string, news: { action?: string; end?: RunEnd }) => void;
+    },
   ) {}
 
   readonly onMessage = (event: AgentMessageEvent): void => {
@@ -47,10 +51,14 @@ export class AgentEvents {
     if (runId) this.taskOfRun.set(runId, sessionKey);
     const text = filterExtensionReferences(event.content);
     this.write(sessionKey, (messages) => withAgentText(messages, event, text, this.clock.now()));
-    this.onHeard(sessionKey, type === 'progress');
+    this.tell.onHeard(sessionKey, type === 'progress');
+    if (runId) {
+      const end = type === 'progress' ? undefined : wasStopped(event) ? 'stopped' : type;
+      this.tell.onRun(sessionKey, runId, { end });
+    }
     if (type === 'progress') return;
     if (type === 'result' && !wasStopped(event) && this.isUnanswered(sessionKey)) {
-      this.onSilentEnd(sessionKey);
+      this.tell.onSilentEnd(sessionKey);
     }
     if (runId) this.end(runId, type);
     this.transcripts.save(sessionKey);
@@ -62,12 +70,14 @@ export class AgentEvents {
     const taskId = sessionKey || this.taskOfRun.get(runId);
     if (!taskId || !this.conversations.find(taskId)) return;
     this.taskOfRun.set(runId, taskId);
-    const message = runMessage(this.transcripts.of(taskId).value, runId);
+    const before = this.transcripts.of(taskId).value;
+    const message = runMessage(before, runId);
     const description = describeToolCall(event, message?.content ?? '');
-    if (this.isRepeated(`${runId} ${description}`)) return;
+    const isNew = !isKnownCall(before, event);
     if (message?.toolCalls?.length === MAX_TOOL_CALLS) this.noteCap(runId);
     this.write(taskId, (messages) => withToolCall(messages, event, description, this.clock.now()));
-    this.onHeard(taskId, false);
+    this.tell.onHeard(taskId, false);
+    if (isNew) this.tell.onRun(taskId, runId, { action: description });
   };
 
   /**
@@ -122,13 +132,5 @@ export class AgentEvents {
     if (this.cappedRuns.has(runId)) return;
     this.cappedRuns.add(runId);
     console.log(`[AppContext] Tool call cap reached for runId ${runId}, trimming oldest entries`);
-  }
-
-  /** The gateway reports many calls twice. */
-  private isRepeated(call: string): boolean {
-    if (this.recentCalls.has(call)) return true;
-    this.recentCalls.add(call);
-    this.clock.after(SAME_CALL_MS, () => this.recentCalls.delete(call));
-    return false;
   }
 }

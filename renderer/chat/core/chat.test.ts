@@ -330,9 +330,9 @@ test('a search counts as work until its last word, whatever the run does meanwhi
   expect([window.isWorking(task), window.isWorking()]).toEqual([true, false]);
   main.emit('lead-progress', { ...report, status: 'completed_no_results', ended: 'finished' });
   expect(window.isWorking(task)).toBe(false);
-  expect(chat.jobs.jobs.value.get(task)?.lead).toBeDefined();
+  expect(chat.jobs.of(task)).toHaveLength(1);
   await clock.advance(4_000);
-  expect(chat.jobs.jobs.value.get(task)?.lead).toBeUndefined();
+  expect(chat.jobs.of(task)).toEqual([]);
 });
 
 test('a run that ends without a word or an action says so, unless it was stopped', async () => {

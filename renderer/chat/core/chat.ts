@@ -15,8 +15,10 @@ import { Sending } from './sending';
 import { Setup } from './setup';
 import { ConversationStorage, initializeStorage } from './storage';
 import type { Surroundings } from './surroundings';
+import { Titles } from './titles';
 import { Transcripts } from './transcripts';
 import { onWakeUp } from './wake-up';
+import { Projects } from './work/projects';
 
 const STORAGE_FULL =
   'There is no room left on this computer to keep your conversations. Copy what you need from new messages: they may be gone after you quit.';
@@ -28,6 +30,7 @@ export class Chat {
   readonly activity: Activity;
   readonly jobs: JobProgress;
   readonly connection: Connection;
+  readonly projects: Projects;
   readonly setup: Setup;
   readonly composer: Composer;
 
@@ -47,19 +50,38 @@ export class Chat {
     );
     this.transcripts = new Transcripts(stored, clock);
     this.conversations = new Conversations(stored, this.transcripts, clock);
-    this.jobs = new JobProgress(this.conversations, clock);
+    this.jobs = new JobProgress(this.conversations, clock, (taskId, job) =>
+      this.projects.followJob(taskId, job),
+    );
+    const titles = new Titles(api);
+    this.projects = new Projects({
+      api,
+      storage: stored,
+      clock,
+      transcripts: this.transcripts,
+      jobs: this.jobs,
+      titles,
+    });
     this.activity = new Activity(this.jobs, clock, {
-      onIdle: (taskId) => this.endUnfinished(taskId),
+      onIdle: (taskId) => {
+        this.endUnfinished(taskId);
+        this.projects.settle(taskId);
+      },
       onNoReply: (taskId) => this.sending.tellError(taskId, this.whyNoReply()),
     });
-    this.agentEvents = new AgentEvents(
-      this.conversations,
-      this.transcripts,
+    this.agentEvents = new AgentEvents(this.conversations, this.transcripts, clock, {
+      onHeard: (taskId, isWriting) => this.activity.heard(taskId, isWriting),
+      onSilentEnd: (taskId) => this.sending.tellError(taskId, 'The agent ended without a reply'),
+      onRun: (taskId, runId, news) => this.projects.followRun(taskId, runId, news),
+    });
+    this.sending = new Sending({
+      api,
+      conversations: this.conversations,
+      transcripts: this.transcripts,
+      activity: this.activity,
+      titles,
       clock,
-      (taskId, isWriting) => this.activity.heard(taskId, isWriting),
-      (taskId) => this.sending.tellError(taskId, 'The agent ended without a reply'),
-    );
-    this.sending = new Sending(api, this.conversations, this.transcripts, this.activity, clock);
+    });
     this.connection = new Connection(api, clock);
     this.setup = new Setup(api, storage);
     this.composer = new Composer(this);
@@ -69,13 +91,18 @@ export class Chat {
   start(): () => void {
     const { api, clock, page } = this.surroundings;
     if (!this.conversations.activeTaskId.value) this.conversations.createTask();
-    const save = () => this.transcripts.saveAll();
+    const save = () => {
+      this.transcripts.saveAll();
+      this.projects.save();
+    };
+    const { tasks } = this.conversations;
     const ends = [
       api.cron.onConversation(({ id, name }) => this.conversations.ensureTask(id, name)),
       api.onMessage(this.agentEvents.onMessage),
       api.onToolCall(this.agentEvents.onToolCall),
       this.followRuns(),
       this.jobs.listen(api),
+      tasks.subscribe(() => this.projects.keepOnly((id) => Boolean(this.conversations.find(id)))),
       this.activity.listen(),
       this.composer.listen(),
       this.connection.status.subscribe(() => this.followConnection()),
@@ -110,6 +137,7 @@ export class Chat {
     }
     let skill = typeof message === 'string' ? undefined : message;
     if (text.trim().startsWith('/')) skill = await this.surroundings.skills.called(text);
+    this.projects.attend(taskId);
     const isSent = await this.sending.send(taskId, skill ? runningSkillText(skill) : text);
     if (skill?.id && isSent) this.surroundings.skills.countRun(skill.id);
     if (!isSent) this.composer.giveBack(taskId, skill ? callOf(skill) : text);
@@ -125,6 +153,7 @@ export class Chat {
     try {
       const result = await this.surroundings.api.abortAgent(taskId);
       if (!result.success) throw new Error(result.error);
+      this.projects.stop(taskId);
     } catch (error) {
       console.error('[App] The agent could not be stopped:', error);
       letGoOn();

@@ -8,12 +8,13 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { Chat } from './chat';
-import type { Jobs } from './job-progress';
+import type { Job } from './job-progress';
 import { Observable } from './observable';
 import type { SetupState } from './setup';
 import { awaitsFirstWord, shownMessages } from './shown-messages';
 import { browserSurroundings } from './surroundings';
 import type { ChatMessage, ConnectionStatus, ConversationTask } from './types';
+import { type Work, workOf } from './work/work';
 
 const ChatContext = createContext<Chat | null>(null);
 
@@ -99,10 +100,21 @@ export function useRunningTasks(): ReadonlySet<string> {
   return useValue(useChat().activity.working);
 }
 
-export const useLeadProgress = () => useJob('lead');
-export const useEnrichProgress = () => useJob('enrich');
-export const useLinkedInProgress = () => useJob('linkedIn');
-export const useCampaignsProgress = () => useJob('campaigns');
+/** The long jobs of the open conversation: searches, enrichments, outreach. */
+export function useJobs(): readonly Job[] {
+  const taskId = useActiveTaskId();
+  const jobs = useValue(useChat().jobs.jobs);
+  return (taskId && jobs.get(taskId)) || NO_JOBS;
+}
+
+/**
+ * What the agent has worked on in all conversations, oldest first. `useChat().projects.act(id, …)`
+ * pauses, resumes, stops or puts aside one of it.
+ */
+export function useWork(): readonly Work[] {
+  const projects = useValue(useChat().projects.all);
+  return useMemo(() => projects.map(workOf), [projects]);
+}
 
 export function useConnection(): { status: ConnectionStatus; error: string | undefined } {
   const { connection } = useChat();
@@ -134,12 +146,6 @@ function useOpenTranscript(): Observable<readonly ChatMessage[]> {
   return useMemo(() => (taskId ? transcripts.of(taskId) : NO_TRANSCRIPT), [transcripts, taskId]);
 }
 
-function useJob<K extends keyof Jobs>(kind: K): Jobs[K] | null {
-  const taskId = useActiveTaskId();
-  const jobs = useValue(useChat().jobs.jobs);
-  return (taskId && jobs.get(taskId)?.[kind]) || null;
-}
-
 function useValue<T>(observable: Observable<T>): T {
   return useSyncExternalStore(observable.subscribe, () => observable.value);
 }
@@ -161,6 +167,7 @@ function useSelected<T, S>(
   return useSyncExternalStore(observable.subscribe, read);
 }
 
+const NO_JOBS: readonly Job[] = [];
 const NO_TRANSCRIPT = new Observable<readonly ChatMessage[]>([]);
 
 function listIds(messages: readonly ChatMessage[]): readonly string[] {

@@ -34,25 +34,23 @@ export { type Feedback, getFeedback, saveFeedback } from './feedback';
 export {
   AppProvider,
   useActiveTaskId,
-  useCampaignsProgress,
   useChat,
   useConnection,
   useDraft,
-  useEnrichProgress,
   useHoldUp,
   useIsOpening,
   useIsReady,
   useIsThinking,
   useIsWorking,
+  useJobs,
   useLatestReplyId,
-  useLeadProgress,
-  useLinkedInProgress,
   useMessage,
   useMessageIds,
   useRunningTasks,
   useSetup,
   useTasks,
   useUserId,
+  useWork,
 } from './hooks';
 export { capitalizeFirst, getToolDescription, stripMarkdown } from './tool-description';
 export type {
@@ -65,3 +63,5 @@ export type {
   ToolCallRecord,
   UserMessage,
 } from './types';
+export type { ProjectAction } from './work/projects';
+export type { Work } from './work/work';

@@ -9,39 +9,46 @@ import type { Conversations } from './conversations';
 import { Observable } from './observable';
 import type { Clock } from './surroundings';
 
-/** The long jobs an agent starts: searches, enrichments, outreach. */
-export interface Jobs {
-  lead?: LeadProgressPayload;
-  enrich?: EnrichProgressPayload;
-  linkedIn?: LinkedInProgressPayload;
-  campaigns?: CampaignsProgressPayload;
+interface Reports {
+  lead: LeadProgressPayload;
+  enrich: EnrichProgressPayload;
+  linkedin: LinkedInProgressPayload;
+  campaigns: CampaignsProgressPayload;
 }
 
-type Kind = keyof Jobs;
+/** A long job that an agent started: a search, an enrichment, outreach. */
+export type Job = {
+  [Kind in keyof Reports]: { id: string; kind: Kind; progress: Reports[Kind] };
+}[keyof Reports];
 
 const SHOW_ENDED_MS = 4_000;
+const NONE: readonly Job[] = [];
 
 /** How far the jobs of each conversation are. */
 export class JobProgress {
-  readonly jobs = new Observable<ReadonlyMap<string, Jobs>>(new Map());
+  readonly jobs = new Observable<ReadonlyMap<string, readonly Job[]>>(new Map());
   private readonly timers = new Map<string, () => void>();
 
   constructor(
     private readonly conversations: Conversations,
     private readonly clock: Clock,
+    private readonly onReport: (taskId: string, job: Job) => void,
   ) {}
 
   listen(api: BridgeApi): () => void {
     const ends = [
-      api.onLeadProgress((report) => this.note('lead', report)),
-      api.onEnrichProgress((report) => this.note('enrich', report)),
-      api.onLinkedInProgress((report) => {
-        console.log('[AppContext] LinkedIn progress:', report);
-        this.note('linkedIn', report);
+      api.onLeadProgress((progress) => {
+        this.note({ id: `lead ${progress.tableId}`, kind: 'lead', progress });
       }),
-      api.onCampaignsProgress((report) => {
-        console.log('[AppContext] Campaigns progress:', report);
-        this.note('campaigns', report);
+      api.onEnrichProgress((progress) => {
+        const id = `enrich ${progress.tableId} ${progress.columnName}`;
+        this.note({ id, kind: 'enrich', progress });
+      }),
+      api.onLinkedInProgress((progress) => {
+        this.note({ id: 'linkedin', kind: 'linkedin', progress });
+      }),
+      api.onCampaignsProgress((progress) => {
+        this.note({ id: 'campaigns', kind: 'campaigns', progress });
       }),
     ];
     return () => {
@@ -51,41 +58,71 @@ export class JobProgress {
     };
   }
 
+  of(taskId: string): readonly Job[] {
+    return this.jobs.value.get(taskId) ?? NONE;
+  }
+
   /** The conversations whose agent still searches or enriches. */
   atWork(): string[] {
-    return [...this.jobs.value]
-      .filter(([, { lead, enrich }]) => (lead && !lead.ended) || (enrich && !enrich.ended))
-      .map(([taskId]) => taskId);
+    return [...this.jobs.value.keys()].filter((taskId) => this.isAtWork(taskId));
   }
 
-  stop(taskId: string): void {
-    this.forget(taskId, 'lead');
-    this.forget(taskId, 'enrich');
-  }
-
-  private note<K extends Kind>(kind: K, report: NonNullable<Jobs[K]>): void {
-    const taskId = report.sessionKey;
-    if (!this.conversations.find(taskId)) return;
-    this.put(taskId, { ...this.jobs.value.get(taskId), [kind]: report });
-
-    const timer = `${taskId} ${kind}`;
-    this.timers.get(timer)?.();
-    this.timers.delete(timer);
-    if (!report.ended) return;
-    this.timers.set(
-      timer,
-      this.clock.after(SHOW_ENDED_MS, () => this.forget(taskId, kind)),
+  isAtWork(taskId: string): boolean {
+    return this.of(taskId).some(
+      ({ kind, progress }) => (kind === 'lead' || kind === 'enrich') && !progress.ended,
     );
   }
 
-  private forget(taskId: string, kind: Kind): void {
-    const jobs = this.jobs.value.get(taskId);
-    if (!jobs?.[kind]) return;
-    const { [kind]: _, ...rest } = jobs;
-    this.put(taskId, rest);
+  stop(taskId: string): void {
+    this.put(
+      taskId,
+      this.of(taskId).filter(({ kind }) => kind !== 'lead' && kind !== 'enrich'),
+    );
   }
 
-  private put(taskId: string, jobs: Jobs): void {
-    this.jobs.set(new Map(this.jobs.value).set(taskId, jobs));
+  private note(job: Job): void {
+    const taskId = job.progress.sessionKey;
+    if (!this.conversations.find(taskId)) return;
+    const known = this.of(taskId);
+    // A search is known before it has its table, an enrichment before its column is sure.
+    const place =
+      known.find(({ id }) => id === job.id) ?? known.find((other) => isForerunner(other, job));
+    const next = known.map((other) => (other === place ? job : other));
+    this.put(taskId, place ? next : [...known, job]);
+    this.onReport(taskId, job);
+
+    const timer = `${taskId} ${job.id}`;
+    this.timers.get(timer)?.();
+    this.timers.delete(timer);
+    if (!job.progress.ended) return;
+    this.timers.set(
+      timer,
+      this.clock.after(SHOW_ENDED_MS, () => this.forget(taskId, job.id)),
+    );
   }
+
+  private forget(taskId: string, id: string): void {
+    this.put(
+      taskId,
+      this.of(taskId).filter((job) => job.id !== id),
+    );
+  }
+
+  private put(taskId: string, jobs: readonly Job[]): void {
+    const next = new Map(this.jobs.value);
+    if (jobs.length > 0) next.set(taskId, jobs);
+    else next.delete(taskId);
+    this.jobs.set(next);
+  }
+}
+
+function isForerunner(known: Job, job: Job): boolean {
+  if (known.kind === 'lead') return job.kind === 'lead' && known.progress.tableId === '';
+  return (
+    known.kind === 'enrich' &&
+    job.kind === 'enrich' &&
+    known.progress.tableId === job.progress.tableId &&
+    known.progress.total === 0 &&
+    job.progress.total > 0
+  );
 }

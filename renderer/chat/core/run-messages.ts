@@ -41,6 +41,40 @@ export function withAgentText(
   });
 }
 
+/** A tool call is told when it starts and again with its output, at times without its input. */
+export function isKnownCall(messages: Messages, event: ToolCallEvent): boolean {
+  return openCall(runMessage(messages, event.runId), event) !== undefined;
+}
+
+function openCall(message: AgentMessage | undefined, { tool, input }: ToolCallEvent) {
+  return message?.toolCalls?.findLast(
+    (call) => call.tool === tool && call.output === undefined && isSameInput(call.input, input),
+  );
+}
+
+function isSameInput(one: unknown, other: unknown): boolean {
+  return (
+    !saysAnything(one) || !saysAnything(other) || JSON.stringify(one) === JSON.stringify(other)
+  );
+}
+
+/** Of some calls only their number is known at first. */
+function saysAnything(input: unknown): boolean {
+  if (!input || typeof input !== 'object') return Boolean(input);
+  return Object.keys(input).some((name) => name !== 'toolCallId');
+}
+
+/** Adds what is newly known of a call to what was. */
+function withMoreOfCall(messages: Messages, event: ToolCallEvent): Messages {
+  const message = runMessage(messages, event.runId)!;
+  const known = openCall(message, event);
+  const { input, output = known?.output } = event;
+  const toolCalls = message.toolCalls?.map((call) =>
+    call === known ? { ...call, output, ...(saysAnything(input) && { input }) } : call,
+  );
+  return replace(messages, { ...message, toolCalls });
+}
+
 /** Notes a tool call on its run's message, with the text as it stood. */
 export function withToolCall(
   messages: Messages,
@@ -48,6 +82,7 @@ export function withToolCall(
   toolDescription: string,
   now: number,
 ): Messages {
+  if (isKnownCall(messages, event)) return withMoreOfCall(messages, event);
   const { sessionKey: _, ...call } = event;
   const known = runMessage(messages, event.runId);
   const message: AgentMessage =

@@ -6,29 +6,33 @@ import type { Activity, PendingSend } from './activity';
 import type { Conversations } from './conversations';
 import { createStatusMessage, createUserMessage } from './messages';
 import type { Clock } from './surroundings';
+import type { Titles } from './titles';
 import type { Transcripts } from './transcripts';
 import { buildMoltbotPriorContext, buildRouterHistory } from './turns';
 
+interface Deps {
+  api: BridgeApi;
+  conversations: Conversations;
+  transcripts: Transcripts;
+  activity: Activity;
+  titles: Titles;
+  clock: Clock;
+}
+
 /** Takes what the user says to the agent. */
 export class Sending {
-  constructor(
-    private readonly api: BridgeApi,
-    private readonly conversations: Conversations,
-    private readonly transcripts: Transcripts,
-    private readonly activity: Activity,
-    private readonly clock: Clock,
-  ) {}
+  constructor(private readonly deps: Deps) {}
 
   /**
    * Sends a text in a conversation and resolves true once the main process has taken it. When it
    * resolves false, the text is out of the transcript again and the reason stands there instead.
    */
   async send(taskId: string, text: string): Promise<boolean> {
-    const earlier = this.transcripts.of(taskId).value;
-    const message = createUserMessage(text, this.clock.now());
-    this.transcripts.add(taskId, message);
+    const earlier = this.deps.transcripts.of(taskId).value;
+    const message = createUserMessage(text, this.deps.clock.now());
+    this.deps.transcripts.add(taskId, message);
     const takeBack = this.record(taskId, text);
-    const pending = this.activity.sendBegins(taskId);
+    const pending = this.deps.activity.sendBegins(taskId);
 
     const failure = await this.deliver(taskId, text, earlier, pending);
     if (failure === undefined) {
@@ -37,16 +41,16 @@ export class Sending {
     }
     pending.end();
     takeBack();
-    this.transcripts.remove(taskId, message.id);
+    this.deps.transcripts.remove(taskId, message.id);
     this.tellError(taskId, failure);
     return false;
   }
 
   tellError(taskId: string, technicalError: string): void {
-    if (!this.conversations.find(taskId)) return;
+    if (!this.deps.conversations.find(taskId)) return;
     const text = formatFriendlyError(technicalError);
-    this.transcripts.add(taskId, createStatusMessage(text, 'error', this.clock.now()));
-    this.conversations.markUnread(taskId);
+    this.deps.transcripts.add(taskId, createStatusMessage(text, 'error', this.deps.clock.now()));
+    this.deps.conversations.markUnread(taskId);
   }
 
   /** Answers what went wrong, if anything did. */
@@ -57,12 +61,12 @@ export class Sending {
     pending: PendingSend,
   ): Promise<string | undefined> {
     try {
-      if (!(await this.hasOwnKey()) && !(await this.api.checkHealth())) {
+      if (!(await this.hasOwnKey()) && !(await this.deps.api.checkHealth())) {
         return 'backend_unavailable';
       }
       // Stopped before it was off.
       if (pending.isStopped) return undefined;
-      const result = await this.api.sendMessage(
+      const result = await this.deps.api.sendMessage(
         text,
         taskId,
         buildRouterHistory(earlier),
@@ -77,7 +81,7 @@ export class Sending {
   /** With a key of their own the user needs no backend. */
   private async hasOwnKey(): Promise<boolean> {
     try {
-      return (await this.api.byok.getConfig()).enabled;
+      return (await this.deps.api.byok.getConfig()).enabled;
     } catch {
       return false;
     }
@@ -85,33 +89,30 @@ export class Sending {
 
   /** Notes the message on its conversation; the returned function undoes that. */
   private record(taskId: string, text: string): () => void {
-    const task = this.conversations.find(taskId);
+    const task = this.deps.conversations.find(taskId);
     if (!task) return () => {};
     const skill = readRunningSkill(text);
-    this.conversations.countMessages(taskId, 1);
+    this.deps.conversations.countMessages(taskId, 1);
     if (!task.firstUserMessage) {
-      this.conversations.updateTask(taskId, {
+      this.deps.conversations.updateTask(taskId, {
         firstUserMessage: (skill?.name ?? text).slice(0, 200),
       });
     }
     if (task.messageCount === 0) {
-      if (skill) this.conversations.renameTask(taskId, skill.name);
+      if (skill) this.deps.conversations.renameTask(taskId, skill.name);
       else void this.giveTitle(taskId, text);
     }
     return () =>
-      this.conversations.updateTask(taskId, {
-        messageCount: Math.max(0, (this.conversations.find(taskId)?.messageCount ?? 1) - 1),
+      this.deps.conversations.updateTask(taskId, {
+        messageCount: Math.max(0, (this.deps.conversations.find(taskId)?.messageCount ?? 1) - 1),
         firstUserMessage: task.firstUserMessage,
         lastMessageAt: task.lastMessageAt,
       });
   }
 
   private async giveTitle(taskId: string, text: string): Promise<void> {
-    try {
-      const result = await this.api.summarizeTask(text);
-      if (result.success && result.title) this.conversations.renameTask(taskId, result.title);
-    } catch {
-      // The conversation keeps its first name.
-    }
+    const title = await this.deps.titles.of(text);
+    // Without one the conversation keeps its first name.
+    if (title) this.deps.conversations.renameTask(taskId, title);
   }
 }

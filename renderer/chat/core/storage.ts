@@ -3,11 +3,13 @@ import { endUnfinished } from './messages';
 import { keysOf, StorageRoom } from './storage-room';
 import type { KeyValueStore } from './surroundings';
 import type { AgentMessage, ChatMessage, ConversationTask } from './types';
+import { isOpen, type Project } from './work/project';
 
 const STORAGE_VERSION_KEY = 'tindral_storage_version';
 const STORAGE_VERSION = 'v8';
 const PREV_STORAGE_VERSION = 'v7';
 const TASKS = `tindral_tasks_${STORAGE_VERSION}_`;
+const PROJECTS = `tindral_projects_${STORAGE_VERSION}_`;
 const TRANSCRIPTS = `tindral_task_msgs_${STORAGE_VERSION}_`;
 const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs)_/;
 
@@ -61,6 +63,20 @@ export class ConversationStorage {
 
   saveTasks(tasks: readonly ConversationTask[]): boolean {
     return this.write(this.tasksKey, 'tasks', tasks);
+  }
+
+  /** No work outlives the application: what was under way then waits for the user. */
+  loadProjects(): Project[] {
+    return this.readList<Project>(`${PROJECTS}${this.userId}`, 'projects', 'id').map((stored) => {
+      const project = reviveProject(stored);
+      if (!isOpen(project)) return project;
+      const currentAction = 'Interrupted - needs attention';
+      return { ...project, status: 'needs_attention', currentAction };
+    });
+  }
+
+  saveProjects(projects: readonly Project[]): boolean {
+    return this.write(`${PROJECTS}${this.userId}`, 'projects', projects);
   }
 
   /**
@@ -235,6 +251,20 @@ function revive(message: ChatMessage): ChatMessage {
     timestamp: new Date(snapshot.timestamp),
   }));
   return { ...message, timestamp, contentHistory };
+}
+
+function reviveProject(project: Project): Project {
+  const { createdAt, updatedAt, completedAt, activity } = project;
+  return {
+    ...project,
+    createdAt: new Date(createdAt),
+    updatedAt: new Date(updatedAt),
+    ...(completedAt && { completedAt: new Date(completedAt) }),
+    activity: (Array.isArray(activity) ? activity : []).map((entry) => ({
+      ...entry,
+      timestamp: new Date(entry.timestamp),
+    })),
+  };
 }
 
 function bounded(message: ChatMessage): ChatMessage {

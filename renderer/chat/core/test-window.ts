@@ -86,6 +86,7 @@ export class FakeMain {
     sendMessage: (async () => ({ success: true })) as BridgeApi['sendMessage'],
     abortAgent: (async () => ({ success: true })) as BridgeApi['abortAgent'],
     getRunningTasks: async () => ({ runningTaskIds: [] as string[] }),
+    project: (async () => ({ success: true })) as BridgeApi['pauseProject'],
     summarizeTask: (async () => ({
       success: false,
       error: 'none',
@@ -134,6 +135,9 @@ export class FakeMain {
         return answers.abortAgent(taskId);
       },
       disconnect: async () => {},
+      pauseProject: (id: string, taskId: string) => answers.project(id, taskId),
+      resumeProject: (id: string, taskId: string) => answers.project(id, taskId),
+      cancelProject: (id: string, taskId: string) => answers.project(id, taskId),
       auth: { logout: async () => ({ success: true }) },
       byok: { getConfig: async () => ({ enabled: false }) },
       user: { getProfile: () => answers.getProfile() },

@@ -1,0 +1,75 @@
+export type ProjectStatus =
+  'starting' | 'running' | 'waiting' | 'paused' | 'completed' | 'needs_attention' | 'failed';
+
+export interface ProjectActivity {
+  id: string;
+  timestamp: Date;
+  type: 'info' | 'action' | 'milestone' | 'error';
+  content: string;
+  details?: string;
+}
+
+interface Step {
+  name: string;
+  status: 'pending' | 'running' | 'completed';
+}
+
+/** What a project holds besides, by its type. */
+export type ProjectKind =
+  | {
+      type: 'campaign';
+      channel: 'email' | 'linkedin';
+      settings: { dailyLimit: number; timezone: string; pauseOnRateLimit: boolean };
+      results: Record<'sent' | 'accepted' | 'replied' | 'meetings' | 'errors', number>;
+      prospectCount: number;
+    }
+  | { type: 'research'; subject: string; steps: Step[] }
+  | { type: 'routine'; steps: Step[]; runCount: number }
+  | { type: 'task'; description: string; category: 'automation' | 'batch' };
+
+export type ProjectType = ProjectKind['type'];
+
+export interface Progress {
+  current: number;
+  total: number;
+}
+
+/** Work that the agent does for one request of the user's. */
+export type Project = ProjectKind & {
+  id: string;
+  conversationId: string;
+  /** The message that asked for it. */
+  requestId: string;
+  name: string;
+  status: ProjectStatus;
+  progress?: Progress;
+  /** What it is at, in a few words. */
+  currentAction: string;
+  createdAt: Date;
+  updatedAt: Date;
+  /** When the agent ended it. One that the user has put aside has none. */
+  completedAt?: Date;
+  attachments: never[];
+  activity: ProjectActivity[];
+};
+
+/** Whether the agent is still at it. */
+export function isOpen({ status }: Pick<Project, 'status'>): boolean {
+  return status === 'starting' || status === 'running' || status === 'waiting';
+}
+
+const MAX_ACTIVITIES = 50;
+const MAX_CONTENT = 150;
+
+/** Adds an entry, unless the last one said the same. */
+export function withActivity(
+  project: Project,
+  type: ProjectActivity['type'],
+  text: string,
+  now: Date,
+): Project {
+  const content = text.slice(0, MAX_CONTENT);
+  if (project.activity.at(-1)?.content === content) return project;
+  const entry = { id: crypto.randomUUID(), timestamp: now, type, content };
+  return { ...project, activity: [...project.activity, entry].slice(-MAX_ACTIVITIES) };
+}

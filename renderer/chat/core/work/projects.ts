@@ -1,0 +1,303 @@
+import type { BridgeApi } from '../../../../bridge';
+import { messageOf } from '../../../../bridge/message-of';
+import type { Done } from '../../../../bridge/results';
+import { readRunningSkill } from '../../../../bridge/running-skill';
+import { getLabel } from '../job-label';
+import type { Job, JobProgress } from '../job-progress';
+import { Observable } from '../observable';
+import { runMessage } from '../run-messages';
+import type { ConversationStorage } from '../storage';
+import type { Clock } from '../surroundings';
+import type { Titles } from '../titles';
+import type { Transcripts } from '../transcripts';
+import type { AgentMessage, ChatMessage, UserMessage } from '../types';
+import { createProjectFromMessage, newProject, updateProjectFromMessage } from './create-project';
+import { isOpen, type Project, type ProjectStatus, withActivity } from './project';
+import { nameProject } from './wording';
+
+const LOOK_EVERY_MS = 1_000;
+const SAVE_AFTER_MS = 2_000;
+const MAX_PROJECTS = 100;
+/** What the agent says now stands at the end of its text. */
+const NEWS_LENGTH = 600;
+
+export type ProjectAction = 'pause' | 'resume' | 'retry' | 'stop' | 'dismiss' | 'delete';
+
+/** How a run has ended. */
+export type RunEnd = 'result' | 'error' | 'stopped';
+
+interface Deps {
+  api: BridgeApi;
+  storage: ConversationStorage;
+  clock: Clock;
+  transcripts: Transcripts;
+  jobs: JobProgress;
+  titles: Titles;
+}
+
+/**
+ * The agent's work, as far as it is more than talk: one project for each request of the user's that
+ * leads to some. It follows the runs that answer the request and the jobs that go on after them.
+ */
+export class Projects {
+  readonly all: Observable<readonly Project[]>;
+  private readonly lastLooks = new Map<string, number>();
+  private cancelSave: (() => void) | undefined;
+
+  constructor(private readonly deps: Deps) {
+    this.all = new Observable<readonly Project[]>(deps.storage.loadProjects());
+  }
+
+  /** Something came of a run: text, a tool call described by `action`, or its end. */
+  followRun(taskId: string, runId: string, { action, end }: { action?: string; end?: RunEnd }) {
+    const now = this.deps.clock.now();
+    const isText = !action && !end;
+    if (isText && now - (this.lastLooks.get(runId) ?? 0) < LOOK_EVERY_MS) return;
+    this.lastLooks.set(runId, now);
+    if (end) this.lastLooks.delete(runId);
+
+    const messages = this.deps.transcripts.of(taskId).value;
+    const run = runMessage(messages, runId);
+    if (!run || run.isRouterReply || run.isProactive) return;
+    const request = requestBehind(messages, run);
+    const project = request
+      ? (this.find(taskId, request) ?? this.begin(taskId, request, run))
+      : this.openIn(taskId);
+    if (!project || !(isOpen(project) || isTriedAgain(project, run))) return;
+    this.put(this.withNews(reopened(project), run, action));
+    if (end) this.endRun(taskId, end);
+  }
+
+  /** A job is work by itself, whatever its run says. */
+  followJob(taskId: string, job: Job): void {
+    const { progress } = job;
+    const project =
+      this.openIn(taskId) ?? (progress.ended ? undefined : this.beginJob(taskId, job));
+    if (!project) return;
+    this.put({ ...reopened(project), currentAction: getLabel(job).label, progress: countOf(job) });
+    const isRunning = this.deps.transcripts.of(taskId).value.some(isBeingWritten);
+    if (!progress.ended || isRunning || this.deps.jobs.isAtWork(taskId)) return;
+    const [status, action] = outcomeOf(job);
+    this.finish(taskId, status, action);
+  }
+
+  /** Nothing runs in a conversation any more, whether or not anybody said how it ended. */
+  settle(taskId: string): void {
+    if (!this.deps.jobs.isAtWork(taskId)) this.finish(taskId, 'needs_attention', FAILED);
+  }
+
+  /** The user has stopped what ran in a conversation. */
+  stop(taskId: string): void {
+    this.finish(taskId, 'failed', STOPPED);
+  }
+
+  /** The user has written in a conversation: what waited for them there waits no more. */
+  attend(taskId: string): void {
+    for (const project of this.all.value) {
+      const isWaiting = project.status === 'needs_attention' || project.status === 'failed';
+      if (project.conversationId === taskId && isWaiting) this.put(putAside(project));
+    }
+  }
+
+  /** Does with a project what the user wants. When the agent refuses, the project stays as it was. */
+  readonly act = async (id: string, action: ProjectAction): Promise<Done> => {
+    const { api } = this.deps;
+    const project = this.all.value.find((one) => one.id === id);
+    if (!project) return { success: false, error: 'This task is gone' };
+    const tell = async (status: ProjectStatus, ask: BridgeApi['pauseProject']): Promise<Done> => {
+      // First, so that the end of its run is taken for what it is.
+      this.put({ ...unfinished(project), status });
+      const answer = await ask(id, project.conversationId).catch((error): Done => {
+        return { success: false, error: messageOf(error) };
+      });
+      if (!answer.success) this.put(project);
+      return answer;
+    };
+    switch (action) {
+      case 'pause':
+        return tell('paused', api.pauseProject);
+      case 'stop':
+        return tell('failed', api.cancelProject);
+      case 'resume':
+      case 'retry':
+        return tell('running', api.resumeProject);
+      case 'dismiss':
+        this.put(putAside(project));
+        return { success: true };
+      case 'delete':
+        this.set(this.all.value.filter((one) => one !== project));
+        return { success: true };
+    }
+  };
+
+  /** Forgets the work of conversations that are gone. */
+  keepOnly(isThere: (taskId: string) => boolean): void {
+    const kept = this.all.value.filter(({ conversationId }) => isThere(conversationId));
+    if (kept.length < this.all.value.length) this.set(kept);
+  }
+
+  save(): void {
+    if (!this.cancelSave) return;
+    this.cancelSave();
+    this.cancelSave = undefined;
+    this.deps.storage.saveProjects(this.all.value);
+  }
+
+  private begin(taskId: string, request: UserMessage, run: AgentMessage): Project | undefined {
+    const { id, content, toolCalls = [] } = run;
+    const details = { id, text: content.slice(-NEWS_LENGTH), toolCalls };
+    const project = createProjectFromMessage(taskId, request, details, this.now());
+    return project && this.add(project, request);
+  }
+
+  private beginJob(taskId: string, job: Job): Project | undefined {
+    const messages = this.deps.transcripts.of(taskId).value;
+    const request = messages.findLast((message) => message.type === 'user');
+    if (!request) return undefined;
+    const known = this.find(taskId, request);
+    if (known) return known;
+    const type = job.kind === 'lead' || job.kind === 'enrich' ? 'research' : 'campaign';
+    const { label } = getLabel(job);
+    const skill = readRunningSkill(request.content);
+    const name = skill?.name ?? nameProject(request.content, label, type, []);
+    const ids = { id: crypto.randomUUID(), conversationId: taskId, requestId: request.id };
+    const beginning = { name, type, text: '', action: label, isAutomation: true } as const;
+    return this.add(newProject(ids, beginning, this.now()), request);
+  }
+
+  private add(project: Project, request: UserMessage): Project {
+    this.set([...this.all.value, project].slice(-MAX_PROJECTS));
+    if (request.content.length >= 10 && !readRunningSkill(request.content)) {
+      void this.giveTitle(project.id, request.content);
+    }
+    return project;
+  }
+
+  private async giveTitle(id: string, text: string): Promise<void> {
+    const name = await this.deps.titles.of(text);
+    const project = this.all.value.find((one) => one.id === id);
+    if (name && project) this.put({ ...project, name });
+  }
+
+  private withNews(project: Project, run: AgentMessage, action: string | undefined): Project {
+    const now = this.now();
+    if (action) return withActivity({ ...project, currentAction: action }, 'action', action, now);
+    const text = latestStatement(run);
+    return text ? updateProjectFromMessage(project, text, now) : project;
+  }
+
+  private endRun(taskId: string, end: RunEnd): void {
+    if (end === 'error') this.finish(taskId, 'needs_attention', FAILED);
+    else if (end === 'stopped') this.stop(taskId);
+    // What it has started may go on, and ends the project then.
+    else if (!this.deps.jobs.isAtWork(taskId)) this.finish(taskId, 'completed', 'Completed');
+  }
+
+  private finish(taskId: string, status: ProjectStatus, currentAction: string): void {
+    const completedAt = this.now();
+    for (const project of this.all.value) {
+      if (project.conversationId !== taskId || !isOpen(project)) continue;
+      this.put({ ...project, status, currentAction, completedAt });
+    }
+  }
+
+  private find(taskId: string, request: UserMessage): Project | undefined {
+    return this.all.value.findLast(
+      ({ conversationId, requestId }) => conversationId === taskId && requestId === request.id,
+    );
+  }
+
+  private openIn(taskId: string): Project | undefined {
+    return this.all.value.findLast(
+      (project) => project.conversationId === taskId && isOpen(project),
+    );
+  }
+
+  private put(project: Project): void {
+    const known = this.all.value.find(({ id }) => id === project.id);
+    if (!known || known === project) return;
+    const next = { ...project, updatedAt: this.now() };
+    this.set(this.all.value.map((other) => (other === known ? next : other)));
+  }
+
+  private set(projects: readonly Project[]): void {
+    this.cancelSave ??= this.deps.clock.after(SAVE_AFTER_MS, () => this.save());
+    this.all.set(projects);
+  }
+
+  private now(): Date {
+    return new Date(this.deps.clock.now());
+  }
+}
+
+const FAILED = 'Failed - needs attention';
+const STOPPED = 'Stopped';
+
+/** The user's message that a run answers; nothing for a run that the agent began by itself. */
+function requestBehind(
+  messages: readonly ChatMessage[],
+  run: AgentMessage,
+): UserMessage | undefined {
+  const earlier = messages.slice(0, messages.indexOf(run));
+  const before = earlier.findLast(({ type }) => type !== 'status');
+  return before?.type === 'user' ? before : undefined;
+}
+
+function isBeingWritten(message: ChatMessage): boolean {
+  return message.type === 'agent' && message.status === 'progress';
+}
+
+/** The last line that stands in full: half a sentence says something else. */
+function latestStatement({ content, status }: AgentMessage): string {
+  const news = content.slice(-NEWS_LENGTH);
+  const end = status === 'progress' ? Math.max(news.lastIndexOf('\n'), news.lastIndexOf('. ')) : 0;
+  const whole = status === 'progress' ? news.slice(0, Math.max(0, end + 1)) : news;
+  return whole.trim().split('\n').at(-1)?.trim() ?? '';
+}
+
+function countOf({ kind, progress }: Job): Project['progress'] {
+  switch (kind) {
+    case 'lead':
+      return { current: progress.completion, total: 100 };
+    case 'enrich':
+      return { current: progress.enriched, total: progress.total };
+    default:
+      return { current: progress.sent, total: progress.total };
+  }
+}
+
+function outcomeOf({ kind, progress }: Job): [ProjectStatus, string] {
+  const what = {
+    lead: 'Lead search',
+    enrich: 'Enrichment',
+    linkedin: 'Outreach',
+    campaigns: 'Campaign',
+  }[kind];
+  switch (progress.ended) {
+    case 'finished':
+      return ['completed', `${what} completed`];
+    case 'stopped':
+      return ['failed', STOPPED];
+    case 'stalled':
+      return ['needs_attention', `${what} stalled — partial results`];
+    default:
+      return ['needs_attention', `${what} failed — needs attention`];
+  }
+}
+
+function unfinished(project: Project): Project {
+  const { completedAt: _, ...rest } = project;
+  return rest as Project;
+}
+
+const putAside = (project: Project): Project => ({ ...unfinished(project), status: 'completed' });
+
+/** Work that is gone on with is as if it had never ended. */
+function reopened(project: Project): Project {
+  return isOpen(project) ? project : { ...unfinished(project), status: 'running' };
+}
+
+/** A run that failed may begin anew by itself, say with another model. */
+function isTriedAgain({ status }: Project, run: AgentMessage): boolean {
+  return status === 'needs_attention' && run.status === 'progress';
+}

@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { FakeStorage, settled, TestWindow } from '../test-window';
+import { hasTaskToolCalls } from './detect';
+import { extractProgress, nameProject } from './wording';
+
+test.each([
+  ['please find 20 CTOs at fintech startups in Berlin', 'Find 20 CTOs'],
+  ['target audience analysis for Q3', 'Target audience analysis for Q3'],
+  ['November numbers for the board, please', 'November numbers for the board, please'],
+  ['ok do it', 'Process 12 connections'],
+  ['Research Acme on LinkedIn', 'Research Acme on LinkedIn'],
+])('%j is named %j', (request, name) => {
+  const text = 'Sending 12 connection requests so far';
+  expect(nameProject(request, text.replace('Sending', 'Made'), 'campaign', [])).toBe(name);
+});
+
+test.each([
+  ['Processed 3 of 10. Processed 7 of 10.', { current: 7, total: 10 }],
+  ['On 12/24/2029, as 24/7 support', undefined],
+  ['0 of 0 rows', undefined],
+])('%j has come so far: %j', (text, progress) => {
+  expect(extractProgress(text)).toEqual(progress);
+});
+
+test.each([
+  [[{ tool: 'web_search', input: { query: 'https://acme.com' } }], false],
+  [[{ tool: 'exec', input: { command: 'curl https://acme.com' } }], true],
+  [[{ tool: 'exec', input: { command: 'ls' } }], false],
+  [[{ tool: 'read' }, { tool: 'read' }], true],
+  [[{ tool: 'browser' }], true],
+])('%j is work: %j', (toolCalls, isWork) => {
+  expect(hasTaskToolCalls(toolCalls)).toBe(isWork);
+});
+
+const work = ({ chat }: TestWindow) =>
+  chat.projects.all.value.map(({ name, status, currentAction }) => [name, status, currentAction]);
+
+async function atWork(storage?: FakeStorage, runId = 'run-1') {
+  const window = await TestWindow.connected(storage);
+  await window.chat.send('Find five leads for me');
+  const call = { runId, sessionKey: window.open, timestamp: 1, tool: 'browser' };
+  window.main.emit('agent:tool-call', { ...call, input: { url: 'https://acme.com' } });
+  return window;
+}
+
+test('a request that leads to work is one project, through its run and the search after it', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main, open } = window;
+  await chat.send('Find five leads for me');
+  const call = { runId: 'run-1', sessionKey: open, timestamp: 1, tool: 'web_search' };
+  main.emit('agent:tool-call', { ...call, input: { query: 'leads' } });
+  // Told again with its output, the search is still one search, and no work by itself.
+  main.emit('agent:tool-call', { ...call, output: 'Acme' });
+  expect(work(window)).toEqual([]);
+
+  const search = { tableId: '', found: 0, analyzed: 0, completion: 0, sessionKey: open };
+  main.emit('lead-progress', { ...search, status: 'generating' });
+  main.says(open, 'run-1', 'I have started the search.', { type: 'result' });
+  main.runs();
+  const found = { ...search, tableId: 't', found: 3, analyzed: 9, completion: 40 };
+  main.emit('lead-progress', { ...found, status: 'generating' });
+  const name = 'Find five leads for me';
+  expect(work(window)).toEqual([[name, 'running', 'Searching: 3 found · 9 analyzed']]);
+
+  main.emit('lead-progress', { ...found, status: 'completed', ended: 'finished' });
+  main.says(open, 'run-2', 'Here are 5 of 5 leads of your research.', { type: 'result' });
+  expect(work(window)).toEqual([[name, 'completed', 'Lead search completed']]);
+});
+
+test('the end of one run ends the work of its own conversation only', async () => {
+  const window = await atWork();
+  const { chat, main } = window;
+  const first = window.open;
+  chat.conversations.createTask();
+  await chat.send('Hello');
+  main.says(window.open, 'run-2', 'Hi', { type: 'result' });
+  expect(work(window)).toMatchObject([[expect.any(String), 'running', 'Going to acme.com']]);
+
+  main.says(first, 'run-1', 'Agent error', { type: 'error' });
+  expect(work(window)[0]?.[1]).toBe('needs_attention');
+  // It is tried again by itself.
+  main.says(first, 'run-1', 'Here');
+  main.says(first, 'run-1', 'Here they are.', { type: 'result' });
+  expect(work(window)[0]?.[1]).toBe('completed');
+});
+
+test('what is stopped or cut off is never taken for finished', async () => {
+  const storage = new FakeStorage();
+  const window = await atWork(storage);
+  await window.chat.stop();
+  window.main.says(window.open, 'run-1', 'Stopped.', { type: 'result', data: { aborted: true } });
+  expect(work(window)[0]?.slice(1)).toEqual(['failed', 'Stopped']);
+  window.close();
+
+  const next = await atWork(storage, 'run-2');
+  next.close();
+  const last = await TestWindow.connected(storage);
+  expect(work(last).map(([, status]) => status)).toEqual(['failed', 'needs_attention']);
+});
+
+test('a project follows what the agent answers to pause and resume', async () => {
+  const window = await atWork();
+  const { chat, main, open } = window;
+  const [project] = chat.projects.all.value;
+  const act = (action: 'pause' | 'resume') => chat.projects.act(project!.id, action);
+  main.answers.project = async () => ({ success: false, error: 'Not connected' });
+  expect(await act('pause')).toEqual({ success: false, error: 'Not connected' });
+  expect(work(window)[0]?.[1]).toBe('running');
+
+  main.answers.project = async () => ({ success: true });
+  await act('pause');
+  main.says(open, 'run-1', 'Stopped.', { type: 'result', data: { aborted: true } });
+  main.says(open, 'run-2', 'Paused at 3 of 10.', { type: 'result' });
+  expect(work(window)[0]?.[1]).toBe('paused');
+  await act('resume');
+  main.says(open, 'run-3', 'All 10 are there.', { type: 'result' });
+  expect(work(window)[0]?.[1]).toBe('completed');
+});
+
+test('a short title takes the place of the detected name', async () => {
+  const window = await TestWindow.connected();
+  window.main.answers.summarizeTask = async () => ({ success: true, title: 'Five Leads' });
+  await window.chat.send('Find five leads for me');
+  const call = { runId: 'run-1', sessionKey: window.open, timestamp: 1, tool: 'browser' };
+  window.main.emit('agent:tool-call', call);
+  await settled();
+  expect(work(window)[0]?.[0]).toBe('Five Leads');
+});

@@ -41,7 +41,7 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
   const isSearch = request.search.trim() !== '';
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows begin at the top
-  useEffect(() => list.current?.scrollTo(0, 0), [request]);
+  useEffect(() => void list.current?.scrollTo(0, 0), [request]);
 
   return (
     <div className={styles.view} hidden={hidden} data-wide={isWide || undefined}>

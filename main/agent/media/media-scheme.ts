@@ -5,7 +5,7 @@ import { findMedia, isMediaName } from './media-store';
 /** To be called before the platform is ready. */
 export function declareMediaScheme(): void {
   protocol.registerSchemesAsPrivileged([
-    { scheme: 'media', privileges: { standard: true, secure: true, stream: true } },
+    { scheme: 'media', privileges: { secure: true, stream: true } },
   ]);
 }
 

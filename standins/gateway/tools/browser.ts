@@ -30,7 +30,9 @@ export const useBrowser: AgentTool = {
       run: async (signal) => {
         const page = await browser.page(sessionKey);
         signal.throwIfAborted();
-        await take(wanted, page);
+        await take(wanted, page).catch((error) => {
+          throw page.isClosed() ? new Error('The user has closed the page.') : error;
+        });
         signal.throwIfAborted();
         return describe(page, wanted.action === 'look');
       },

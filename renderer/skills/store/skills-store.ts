@@ -4,6 +4,7 @@ import { messageOf } from '../../../bridge/message-of';
 import type { Done, Outcome } from '../../../bridge/results';
 import { getSkillShortcut } from '../../../bridge/running-skill';
 import type { NewSkill, Skill, SkillChanges, SkillImportResult } from '../../../bridge/skills';
+import { formatFriendlyError } from '../../app/friendly-errors';
 import {
   getSavedSkillIds,
   getSkillRuns,
@@ -193,12 +194,19 @@ function withRuns(skills: readonly Skill[]): KnownSkill[] {
   }));
 }
 
+/** Never throws: whoever asked shows the error. */
 async function attempt<T>(action: () => Promise<Outcome<T>>): Promise<Outcome<T>> {
   try {
-    return await action();
+    const result = await action();
+    return result.success ? result : { success: false, error: readable(result.error) };
   } catch (error) {
-    return { success: false, error: messageOf(error) };
+    return { success: false, error: readable(messageOf(error)) };
   }
+}
+
+/** The store's own errors are sentences; those of the file system are not. */
+function readable(error: string): string {
+  return /^E[A-Z]+: /.test(error) ? formatFriendlyError(error) : error;
 }
 
 /** Every screen of the page and the chat share this one. */

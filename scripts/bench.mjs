@@ -21,12 +21,15 @@ await ensureBuilt();
 const { chromium } = await import('playwright-core');
 const { benchStartUp } = await import('./bench/start-up.mjs');
 const { benchAgentStream } = await import('./bench/agent-stream.mjs');
+const { benchAccounts } = await import('./bench/accounts.mjs');
 const { benchMarkdown } = await import('./bench/markdown.mjs');
 
 say('Starting the application a few times…');
 print(await benchStartUp());
 say('Streaming replies through the main process…');
 print(await benchAgentStream());
+say('Working with ten thousand accounts…');
+print(await benchAccounts());
 say('Opening and growing conversations in the page…');
 const browser = await chromium.launch({ executablePath: findBrowser() });
 print(await benchMarkdown(browser));

@@ -99,6 +99,7 @@ function useFreshOnReturn() {
   const refresh = useRefreshAccounts();
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the return counts
   useEffect(() => {
-    if (isInView) void refresh();
+    // What is loading at this moment, as on the first visit, is fresh enough.
+    if (isInView) void refresh({ cancelRefetch: false });
   }, [isInView]);
 }

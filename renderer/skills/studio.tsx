@@ -96,7 +96,6 @@ export function SkillsStudio() {
           label="Skills Studio"
           tabs={TABS}
           value={tab}
-          opensOnEnter
           onChange={(next) => guard.leave(() => show(next))}
         />
       </div>

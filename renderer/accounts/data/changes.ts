@@ -8,7 +8,7 @@ function useChange<Value>(what: string, change: (value: Value) => Promise<unknow
   const refresh = useRefreshAccounts();
   return useMutation({
     mutationFn: change,
-    onSuccess: refresh,
+    onSuccess: () => refresh(),
     onError: (error) => console.error(`Failed to ${what}:`, error),
   });
 }

@@ -1,4 +1,9 @@
-import { useInfiniteQuery, useQuery, useQueryClient } from '@tanstack/react-query';
+import {
+  type InvalidateOptions,
+  useInfiniteQuery,
+  useQuery,
+  useQueryClient,
+} from '@tanstack/react-query';
 import {
   getEntities,
   getEntity,
@@ -76,5 +81,6 @@ export function useTimeline(id: string, source: string) {
 /** To be called after any change: whatever is on show of the accounts is read anew. */
 export function useRefreshAccounts() {
   const client = useQueryClient();
-  return () => client.invalidateQueries({ queryKey: ['accounts'] });
+  return (options?: InvalidateOptions) =>
+    client.invalidateQueries({ queryKey: ['accounts'] }, options);
 }

@@ -1,7 +1,9 @@
 import { FileText, Globe, Mic, Rocket } from 'lucide-react';
-import { type ComponentType, lazy } from 'react';
+import type { ComponentType } from 'react';
+import { onDemand } from '../../app/on-demand';
 import type { SidebarItemId } from '../../app/ui-state';
 import { SkillsStudio } from '../../skills';
+import { RingSpinner } from '../../ui';
 import { ComingPanel, type ComingProps } from './coming-panel';
 
 /**
@@ -17,13 +19,15 @@ export interface Panel {
 export type PanelId = Exclude<SidebarItemId, 'home' | 'chat'>;
 
 /**
- * Every panel beside the chat. Each is loaded when it is first opened:
- * `lazy(async () => ({ default: (await import('../../accounts')).AccountsPanel }))`.
+ * Every panel beside the chat. What is large is loaded when it is first opened.
  */
 export const panels: Record<PanelId, Panel> = {
   accounts: {
     lifetime: 'kept',
-    Component: lazy(async () => ({ default: (await import('../../accounts')).AccountsPanel })),
+    Component: onDemand(
+      async () => (await import('../../accounts')).AccountsPanel,
+      <RingSpinner />,
+    ),
   },
   meetings: coming('kept', {
     icon: FileText,

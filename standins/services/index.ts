@@ -2,6 +2,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { answerBackend, refuseBackend } from './backend';
+import { keepAllSending } from './campaigns/mail';
+import { answerMailbox } from './campaigns/mailbox';
 import { demoWebsite } from './demo-website';
 import { type Fault, Faults } from './faults';
 import { answerConsent } from './google-consent';
@@ -28,6 +30,8 @@ export interface ServicesOptions {
   tokenLifetimeSeconds?: number;
   /** How long a new lead table or column takes to fill. */
   leadFillMs?: number;
+  /** How long a campaign waits from one message to the next. */
+  mailPaceMs?: number;
   /** Gets a readable line for every request and every e-mail "sent". */
   log?: (line: string) => void;
 }
@@ -43,7 +47,14 @@ export interface Services {
 
 /** Starts the sign-in service, its tables and the backend on one loopback port. */
 export async function startServices(options: ServicesOptions = {}): Promise<Services> {
-  const { port = 0, dataDir, fresh, leadFillMs = 8000, log = () => {} } = options;
+  const {
+    port = 0,
+    dataDir,
+    fresh,
+    leadFillMs = 8000,
+    mailPaceMs = 3000,
+    log = () => {},
+  } = options;
   const faults = new Faults(options.tokenLifetimeSeconds ?? 3600);
   const store = openStore(dataDir, fresh);
   const tokens = new Tokens(store, () => faults.tokenLifetimeSeconds);
@@ -63,6 +74,10 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
 
     if (path.startsWith('/auth/v1/')) return answerSignIn(incoming);
     if (path.startsWith('/v1/')) return answerOwnKey(incoming);
+    if (/^\/mailbox(\/|$)/.test(path)) {
+      keepAllSending(store, mailPaceMs);
+      return answerMailbox(incoming, store);
+    }
     if (path.startsWith('/oauth/')) return answerConsent(incoming, store);
     if (!path.startsWith('/rest/v1/') && !path.startsWith('/api/v1/')) {
       return demoWebsite(path, incoming.query) ?? webPage(path);
@@ -70,7 +85,7 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
 
     const userId = (await tokens.readAccess(bearer(incoming.request)))?.userId;
     if (path.startsWith('/api/v1/')) {
-      return answerBackend(incoming, { userId, store, log, leadFillMs });
+      return answerBackend(incoming, { userId, store, log, leadFillMs, mailPaceMs });
     }
     const isAnonymous = !userId && (await tokens.isAnonKey(bearer(incoming.request)));
     return userId || isAnonymous ? answerTable(store, userId, incoming) : refuseTableToken();

@@ -37,5 +37,7 @@ export function demoLeadTables() {
     criteria: readCriteria(description),
     count,
     hoursAgo,
+    // One list to take a campaign's recipients from.
+    withEmails: name === SEARCHES[0]![0],
   }));
 }

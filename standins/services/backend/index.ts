@@ -1,9 +1,12 @@
+import { keepSending } from '../campaigns/mail';
 import type { Incoming, Reply } from '../http';
 import type { Store } from '../store';
 import { accountRoutes } from './accounts';
+import { campaignRecipientRoutes } from './campaign-recipients';
 import { campaignRoutes } from './campaigns';
 import { chatRoutes } from './chat';
 import { chatMessageRoutes } from './chat-message';
+import { emailTemplateRoutes } from './email-templates';
 import { emailRoutes } from './emails';
 import { featureAccessRoutes } from './feature-access';
 import { googleRoutes } from './google';
@@ -30,6 +33,8 @@ const ROUTES: BackendRoute[] = [
   ...userNetworkRoutes,
   ...linkedInOutreachRoutes,
   ...campaignRoutes,
+  ...campaignRecipientRoutes,
+  ...emailTemplateRoutes,
   ...googleRoutes,
   ...linkedInRoutes,
 ];
@@ -40,6 +45,7 @@ interface Context {
   store: Store;
   log: (line: string) => void;
   leadFillMs: number;
+  mailPaceMs: number;
 }
 
 /** Nothing when the handler has answered by itself. */
@@ -52,6 +58,7 @@ export async function answerBackend(
     const params = route.method === incoming.method && match(route.pattern, path);
     if (!params) continue;
     if (!userId && !route.public) return refuseBackend(401, 'Invalid or expired token');
+    if (userId) keepSending(context.store, userId, context.mailPaceMs);
     try {
       const data = await route.handler({ ...incoming, ...context, params, userId: userId ?? '' });
       return incoming.response.headersSent

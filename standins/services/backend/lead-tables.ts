@@ -185,10 +185,21 @@ export class LeadTables {
   }
 
   private addDemo() {
-    for (const { count, hoursAgo, ...about } of demoLeadTables()) {
+    for (const { count, hoursAgo, withEmails, ...about } of demoLeadTables()) {
       const table = this.create(about, count, 0);
+      if (withEmails) this.addEmails(table);
       const time = new Date(Date.now() - hoursAgo * 3_600_000).toISOString();
       Object.assign(table, { created_at: time, updated_at: time });
+    }
+  }
+
+  /** As a file might bring them: one is missing, and one only looks like an address. */
+  private addEmails(table: LeadTable) {
+    const { id, name } = this.addColumn(table, 'Email', 'text');
+    for (const [number, row] of table.rows.entries()) {
+      const known = Object.fromEntries(table.columns.map((one) => [one.name, row.cells[one.id]]));
+      const email = enrichLead(known, name, 0);
+      row.cells[id] = number === 7 ? null : number === 15 ? 'n/a' : email;
     }
   }
 

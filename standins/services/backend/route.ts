@@ -16,6 +16,8 @@ export interface BackendCall {
   log: (line: string) => void;
   /** How long a new lead table or column takes to fill. */
   leadFillMs: number;
+  /** How long a campaign waits from one message to the next. */
+  mailPaceMs: number;
   request: IncomingMessage;
   /** For answers outside the envelope, streams among them: what is written here is the answer. */
   response: ServerResponse;

@@ -1,0 +1,150 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { signInToken } from '../gateway/test-gateway';
+import { type Services, startServices } from './index';
+
+let services: Services;
+let token: string;
+
+beforeEach(async () => {
+  services = await startServices({ leadFillMs: 0, mailPaceMs: 0 });
+  token = await signInToken(services);
+});
+afterEach(() => services.close());
+
+// biome-ignore lint/suspicious/noExplicitAny: each answer has its own shape
+async function call(method: string, path: string, body?: object): Promise<any> {
+  const reply = await fetch(services.apiUrl + path, {
+    method,
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: body && JSON.stringify(body),
+  });
+  const answer = await reply.json();
+  if (!answer.success) throw new Error(answer.error);
+  return answer.data;
+}
+
+const mailbox = async (path = '') => (await fetch(`${services.webUrl}/mailbox${path}`)).text();
+const idsIn = (page: string) => [...page.matchAll(/\/mailbox\/([\w-]{36})/g)].map(([, id]) => id);
+
+async function newCampaign(about: object = {}): Promise<string> {
+  const content = {
+    email_subject: '{{company}} & us',
+    email_body: '<p>Hi {{first_name}} of {{company}},</p><p>{{sender_name}}{{nothing}}</p>',
+  };
+  return (
+    await call('POST', '/campaigns/', { name: 'Try', channel: 'email', ...content, ...about })
+  ).id;
+}
+
+const datasetNamed = async (name: string) =>
+  (await call('GET', `/lead-tables-v2/datasets?q=${encodeURIComponent(name)}`)).datasets[0].id;
+
+test('people of a dataset are enrolled once, and each gets the message with their own values', async () => {
+  const id = await newCampaign();
+  const enrol = async (more: object = {}) =>
+    call('POST', `/campaigns/${id}/recipients/enroll-from-dataset`, {
+      lead_table_id: await datasetNamed('RevOps leaders in Europe'),
+      email_column: 'Email',
+      variable_mapping: { first_name: 'Name', company: 'Company' },
+      max_per_company: 1,
+      ...more,
+    });
+  await expect(enrol({ email_column: 'E-mail' })).rejects.toThrow('no column named "E-mail"');
+  expect(await enrol()).toEqual({
+    enrolled_count: 24,
+    skipped_count: 1,
+    company_skipped_count: 0,
+  });
+  expect(await enrol()).toMatchObject({ enrolled_count: 0 });
+  const { recipients, total } = await call('GET', `/campaigns/${id}/recipients?limit=1&offset=1`);
+  expect(total).toBe(24);
+  expect(recipients).toMatchObject([
+    { name: 'Ben Bishop', company: 'Bluefinpath', status: 'enrolled' },
+  ]);
+  expect(await mailbox()).not.toContain('Bluefinpath');
+
+  await call('POST', `/campaigns/${id}/execute`, {});
+  const stats = await call('GET', `/campaigns/${id}/stats`);
+  expect(stats).toMatchObject({ total_recipients: 24, emails_sent: 23 });
+  expect(stats.recipient_status.failed).toBe(1);
+  const [message] = idsIn(await mailbox('?to=ben.bishop'));
+  const page = await mailbox(`/${message}`);
+  expect(page).toContain('Bluefinpath &#38; us</h1>');
+  expect(page).toContain('<p>Hi Ben of Bluefinpath,</p><p>Maya Lindqvist</p>');
+  expect(page).toMatch(/on the campaign’s schedule (Mon|Tue|Wed|Thu|Fri), /);
+});
+
+test('what a recipient opens and answers stands on their account', async () => {
+  const id = await newCampaign();
+  const path = `/campaigns/${id}/recipients`;
+  const ada = { email: 'ada@moreau.example', name: 'Ada Moreau', company: '<Moreau> & Co' };
+  await call('POST', path, ada);
+  await expect(call('POST', path, { email: 'ADA@moreau.example' })).rejects.toThrow('already');
+  await call('POST', `/campaigns/${id}/execute`, {});
+  const [message] = idsIn(await mailbox('?to=ada'));
+  expect(await mailbox(`/${message}`)).toContain('Hi Ada of &#60;Moreau&#62; &#38; Co,');
+
+  const answer = (origin: string) =>
+    fetch(`${services.webUrl}/mailbox/${message}`, {
+      method: 'POST',
+      headers: { origin },
+      body: new URLSearchParams({ answer: 'Tuesday at ten?' }),
+    });
+  expect((await answer('https://evil.example')).status).toBe(400);
+  expect((await answer(services.webUrl)).status).toBe(200);
+  const { entities } = await call('GET', '/accounts/search?q=moreau');
+  expect(entities).toHaveLength(1);
+  const { activities } = await call('GET', `/accounts/entities/${entities[0].id}/timeline`);
+  const told = activities.map((one: { activity_type: string }) => one.activity_type);
+  expect(told.sort()).toEqual(['email_opened', 'email_received', 'email_sent']);
+  expect(JSON.stringify(activities)).toContain('"notes":"Tuesday at ten?"');
+});
+
+test('nothing goes out without a start, people, a message or an account to send from', async () => {
+  const refusal = (id: string) => expect(call('POST', `/campaigns/${id}/execute`, {})).rejects;
+  const id = await newCampaign();
+  await refusal(id).toThrow('Enroll recipients first');
+  const empty = await newCampaign({ email_body: '<p></p>' });
+  for (const one of [id, empty]) {
+    await call('POST', `/campaigns/${one}/recipients`, { email: 'ada@moreau.example' });
+  }
+  await refusal(empty).toThrow('no message');
+  const { connections } = await call('GET', '/gmail/connections');
+  await call('DELETE', `/gmail/disconnect/${connections[0].id}`);
+  await refusal(id).toThrow('Connect Gmail');
+  expect(await mailbox('?to=ada')).toContain('Nothing has been sent');
+});
+
+test('a test mail holds the values given, and reaches no account', async () => {
+  const id = await newCampaign();
+  const { message } = await call('POST', `/campaigns/${id}/test-send`, {
+    recipient_email: 'me@fernhollow.example',
+    variable_values: { company: 'Fernhollow' },
+  });
+  const page = await (await fetch(/http\S+/.exec(message)![0])).text();
+  expect(page).toContain('<p>Hi  of Fernhollow,</p><p>Maya Lindqvist</p>');
+  expect((await call('GET', '/accounts/search?q=me@fernhollow')).entities).toEqual([]);
+  expect((await call('GET', `/campaigns/${id}/stats`)).emails_sent).toBe(0);
+});
+
+test.each([
+  [{ send_window_start: '17:00', send_window_end: '09:00' }, 'must end after'],
+  [{ send_window_end: '' }, 'must end after'],
+  [{ daily_limit: 0 }, 'daily limit'],
+  [{ send_days: [] }, 'at least one day'],
+  [{ timezone: 'Mars/Base' }, 'time zone'],
+])('the schedule %j is refused', async (schedule, why) => {
+  const id = await newCampaign();
+  await expect(call('PATCH', `/campaigns/${id}`, schedule)).rejects.toThrow(why);
+});
+
+test('a template stays as long as a campaign needs it', async () => {
+  const body = { name: 'Hello', subject: 'Hi', body: '<p>Hi</p>', channel: 'email' };
+  const template = await call('POST', '/email-templates/', body);
+  const campaign = await newCampaign({ email_template_id: template.id });
+  const path = `/email-templates/${template.id}`;
+  await expect(call('DELETE', path)).rejects.toThrow('"Try" still uses');
+  await expect(call('PUT', path, { ...body, channel: 'linkedin' })).rejects.toThrow('still uses');
+  await call('DELETE', `/campaigns/${campaign}`);
+  await call('DELETE', path);
+});

@@ -31,6 +31,14 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     },
   ],
   [
+    /failed to save attachments/i,
+    {
+      title: 'Files Not Saved',
+      message: 'Failed to save attachments.',
+      suggestion: 'Please try again.',
+    },
+  ],
+  [
     /invalid_proxy_secret|missing_authorization.*proxy/i,
     {
       title: 'Quick Restart Needed',

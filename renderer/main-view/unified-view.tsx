@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
-import { ChatView, useConnection } from '../chat';
+import { ChatView, DropArea, useConnection } from '../chat';
 import { CommandBar } from './command-bar';
 import { DashboardCard } from './home/dashboard-card';
 import { getRandomGreeting } from './home/greetings';
@@ -32,6 +32,7 @@ export function UnifiedView() {
         />
         <PanelArea />
       </div>
+      <DropArea />
       <NoticeLine />
       {isCommandBarOpen && <CommandBar onClose={() => setIsCommandBarOpen(false)} />}
     </div>

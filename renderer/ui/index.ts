@@ -17,6 +17,7 @@ export { OutsideLink } from './outside-link';
 export { Palette } from './palette';
 export { type PaletteGroup, PaletteList, type PaletteRow, usePaletteList } from './palette-list';
 export { PanelHeader } from './panel-header';
+export { Popover } from './popover';
 export { ProgressBar } from './progress-bar';
 export { QueryView } from './query-view';
 export { RingSpinner } from './ring-spinner';

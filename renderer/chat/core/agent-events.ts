@@ -31,6 +31,8 @@ export class AgentEvents {
     private readonly tell: {
       /** Every sign of life of a conversation's agent. */
       onHeard: (taskId: string, isWriting: boolean) => void;
+      /** The first sign of a new message. */
+      onReply: (taskId: string) => void;
       /** A run ended without a word or an action, though the user waits for one. */
       onSilentEnd: (taskId: string) => void;
       /** Each text and each new step of a run, and how it ended. */
@@ -103,8 +105,10 @@ export class AgentEvents {
     const before = this.transcripts.of(taskId).value.length;
     this.transcripts.change(taskId, change);
     const added = this.transcripts.of(taskId).value.length - before;
-    if (added > 0) this.conversations.countMessages(taskId, added);
-    else this.conversations.markUnread(taskId);
+    if (added > 0) {
+      this.conversations.countMessages(taskId, added);
+      this.tell.onReply(taskId);
+    } else this.conversations.markUnread(taskId);
   }
 
   private isUnanswered(taskId: string): boolean {

@@ -6,13 +6,17 @@ import {
 import { isStopIntent } from '../../../bridge/stop-intent';
 import { Activity } from './activity';
 import { AgentEvents } from './agent-events';
+import type { StagedAttachment } from './attachments/staging';
 import { Composer } from './composer';
 import { Connection } from './connection';
 import { Conversations } from './conversations';
 import { JobProgress } from './job-progress';
 import { createStatusMessage, createUserMessage, endUnfinished } from './messages';
+import { Notifications } from './notifications';
+import { Observable } from './observable';
 import { Sending } from './sending';
 import { Setup } from './setup';
+import type { Sound } from './sounds';
 import { ConversationStorage, initializeStorage } from './storage';
 import type { Surroundings } from './surroundings';
 import { Titles } from './titles';
@@ -33,6 +37,9 @@ export class Chat {
   readonly projects: Projects;
   readonly setup: Setup;
   readonly composer: Composer;
+  readonly notifications: Notifications;
+  /** The conversation on the screen, if one is. */
+  readonly watched = new Observable<string | undefined>(undefined);
 
   private readonly agentEvents: AgentEvents;
   private readonly sending: Sending;
@@ -71,6 +78,7 @@ export class Chat {
     });
     this.agentEvents = new AgentEvents(this.conversations, this.transcripts, clock, {
       onHeard: (taskId, isWriting) => this.activity.heard(taskId, isWriting),
+      onReply: (taskId) => this.isWatched(taskId) && this.playSound('receive'),
       onSilentEnd: (taskId) => this.sending.tellError(taskId, 'The agent ended without a reply'),
       onRun: (taskId, runId, news) => this.projects.followRun(taskId, runId, news),
     });
@@ -85,6 +93,16 @@ export class Chat {
     this.connection = new Connection(api, clock);
     this.setup = new Setup(api, storage);
     this.composer = new Composer(this);
+    this.notifications = new Notifications({
+      api,
+      storage,
+      clock,
+      userId,
+      settings: surroundings.settings,
+      projects: this.projects.all,
+      watched: this.watched,
+      isWatched: (taskId) => this.isWatched(taskId),
+    });
   }
 
   /** Brings everything to life until the returned function is called. */
@@ -105,6 +123,7 @@ export class Chat {
       tasks.subscribe(() => this.projects.keepOnly((id) => Boolean(this.conversations.find(id)))),
       this.activity.listen(),
       this.composer.listen(),
+      this.notifications.listen(),
       this.connection.status.subscribe(() => this.followConnection()),
       this.connection.listen(),
       onWakeUp(page, clock, () => void this.connection.reconnect()),
@@ -118,14 +137,17 @@ export class Chat {
   }
 
   /**
-   * Sends a text in the open conversation, or runs a skill there, which a text may call by its
-   * shortcut. While the agent is at work, a text that asks for it stops that. Resolves false when the
-   * message was refused: the transcript then says why, and the text is in the composer.
+   * Sends a text with its files in the open conversation, or runs a skill there, which a text may call
+   * by its shortcut. While the agent is at work, a text that asks for it stops that. Resolves false when the
+   * message was refused: the transcript then says why, and the message is in the composer.
    */
-  readonly send = async (message: string | RunnableSkill): Promise<boolean> => {
+  readonly send = async (
+    message: string | RunnableSkill,
+    attachments: readonly StagedAttachment[] = [],
+  ): Promise<boolean> => {
     const taskId = this.conversations.activeTaskId.value;
     const text = typeof message === 'string' ? message : runningSkillText(message);
-    if (!text.trim()) return false;
+    if (!text.trim() && attachments.length === 0) return false;
     if (!taskId) {
       console.warn('[App] handleSendMessage called without activeTaskId — skipping send');
       return false;
@@ -138,9 +160,12 @@ export class Chat {
     let skill = typeof message === 'string' ? undefined : message;
     if (text.trim().startsWith('/')) skill = await this.surroundings.skills.called(text);
     this.projects.attend(taskId);
-    const isSent = await this.sending.send(taskId, skill ? runningSkillText(skill) : text);
+    const said = skill ? runningSkillText(skill) : text;
+    const isSent = await this.sending.send(taskId, said, attachments);
     if (skill?.id && isSent) this.surroundings.skills.countRun(skill.id);
-    if (!isSent) this.composer.giveBack(taskId, skill ? callOf(skill) : text);
+    if (!isSent) {
+      this.composer.giveBack(taskId, skill ? callOf(skill) : text, attachments);
+    }
     return isSent;
   };
 
@@ -159,6 +184,16 @@ export class Chat {
       letGoOn();
     }
   };
+
+  /** Plays one of the application's tones, unless the user wants none. */
+  playSound(kind: Sound): void {
+    const { settings, playSound } = this.surroundings;
+    if (settings(this.userId).soundEnabled) playSound(kind);
+  }
+
+  private isWatched(taskId: string): boolean {
+    return this.watched.value === taskId && this.surroundings.page.isVisible();
+  }
 
   async signOut(): Promise<void> {
     // Nobody's agent works on under the next user's name.

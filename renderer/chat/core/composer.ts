@@ -1,18 +1,28 @@
 import type { RunnableSkill } from '../../../bridge/running-skill';
 import { isStopIntent } from '../../../bridge/stop-intent';
+import { type StagedAttachment, Staging } from './attachments/staging';
 import type { Chat } from './chat';
 import { Observable } from './observable';
 
 const SEND_GAP_MS = 500;
 
-/** The text being written. It stays when the user looks at another conversation. */
+interface Refused {
+  text: string;
+  attachments: readonly StagedAttachment[];
+}
+
+/** The message being written: its text and files. It stays when the user looks elsewhere. */
 export class Composer {
   readonly text = new Observable('');
+  readonly files: Staging;
   private lastSend = { taskId: '', at: 0 };
-  /** Texts that could not be sent, for the conversations they were meant for. */
-  private readonly refused = new Map<string, string>();
+  /** What could not be sent, for the conversations it was meant for. */
+  private readonly refused = new Map<string, Refused>();
 
-  constructor(private readonly chat: Chat) {}
+  constructor(private readonly chat: Chat) {
+    const { files, clock } = chat.surroundings;
+    this.files = new Staging(files, clock);
+  }
 
   listen(): () => void {
     return this.chat.conversations.activeTaskId.subscribe(() => this.takeBack());
@@ -20,40 +30,56 @@ export class Composer {
 
   readonly setText = (text: string): void => this.text.set(text);
 
-  /** Sends what is written, unless this is not the moment. Answers whether it went off. */
-  readonly submit = (): boolean => this.deliver(this.text.value.trim());
+  /** Puts a proposed text behind what is written already. */
+  readonly propose = (text: string): void => this.text.set(joined(this.text.value, text));
 
-  /** Runs a skill in place of the text that called it. */
+  /** Sends what is written, unless this is not the moment. Answers whether it went off. */
+  readonly submit = (): boolean => {
+    const text = this.text.value.trim();
+    if (!text && this.files.staged.value.length === 0) return false;
+    return this.deliver(text);
+  };
+
+  /** Runs a skill in place of the text that called it. Picked files wait for the next message. */
   readonly runSkill = (skill: RunnableSkill): boolean => this.deliver(skill);
 
   private deliver(message: string | RunnableSkill): boolean {
     const taskId = this.chat.conversations.activeTaskId.value;
     const now = this.chat.surroundings.clock.now();
-    if (!message || !taskId || this.chat.connection.status.value !== 'connected') return false;
-    const isStop = typeof message === 'string' && isStopIntent(message);
-    if (this.chat.activity.working.value.has(taskId) && !isStop) return false;
+    if (!taskId || this.chat.connection.status.value !== 'connected') return false;
+    const isText = typeof message === 'string';
+    const isWorking = this.chat.activity.working.value.has(taskId);
+    if (isWorking && !(isText && isStopIntent(message))) return false;
     // A second press of the key was meant for the same message.
     const { lastSend } = this;
     if (lastSend.taskId === taskId && now - lastSend.at < SEND_GAP_MS) return false;
 
     this.lastSend = { taskId, at: now };
     this.text.set('');
-    void this.chat.send(message);
+    this.chat.playSound('send');
+    void this.chat.send(message, isText && !isWorking ? this.files.take() : []);
     return true;
   }
 
-  /** Keeps a text that was refused for the conversation it was meant for, wherever it came from. */
-  giveBack(taskId: string, text: string): void {
-    this.refused.set(taskId, [this.refused.get(taskId), text].filter(Boolean).join('\n\n'));
+  /** Keeps a message that was refused for the conversation it was meant for, wherever it came from. */
+  giveBack(taskId: string, text: string, attachments: readonly StagedAttachment[]): void {
+    const earlier = this.refused.get(taskId);
+    this.refused.set(taskId, {
+      text: joined(earlier?.text, text),
+      attachments: [...(earlier?.attachments ?? []), ...attachments],
+    });
     this.takeBack();
   }
 
-  /** Puts a refused text into its conversation's composer, before whatever stands there by now. */
+  /** Puts a refused message into its conversation's composer, before whatever stands there by now. */
   private takeBack(): void {
     const taskId = this.chat.conversations.activeTaskId.value;
-    const text = taskId && this.refused.get(taskId);
-    if (!text) return;
+    const message = taskId && this.refused.get(taskId);
+    if (!message) return;
     this.refused.delete(taskId);
-    this.text.set([text, this.text.value].filter(Boolean).join('\n\n'));
+    this.text.set(joined(message.text, this.text.value));
+    this.files.giveBack(message.attachments);
   }
 }
+
+const joined = (...texts: (string | undefined)[]) => texts.filter(Boolean).join('\n\n');

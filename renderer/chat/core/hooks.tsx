@@ -9,6 +9,7 @@ import {
 } from 'react';
 import { Chat } from './chat';
 import type { Job } from './job-progress';
+import type { NotificationItem } from './notifications';
 import { Observable } from './observable';
 import type { SetupState } from './setup';
 import { awaitsFirstWord, shownMessages } from './shown-messages';
@@ -138,6 +139,17 @@ export function useSetup(): SetupState {
 /** The text in the composer. */
 export function useDraft(): string {
   return useValue(useChat().composer.text);
+}
+
+/** What the agent did while the user was elsewhere, newest first. */
+export function useNotifications(): readonly NotificationItem[] {
+  return useValue(useChat().notifications.items);
+}
+
+/** The files that are to go with the next message, and why one was not taken. */
+export function useStagedFiles() {
+  const { files } = useChat().composer;
+  return { staged: useValue(files.staged), error: useValue(files.error) };
 }
 
 function useOpenTranscript(): Observable<readonly ChatMessage[]> {

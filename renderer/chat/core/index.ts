@@ -29,6 +29,9 @@
  */
 
 export { isStopIntent } from '../../../bridge/stop-intent';
+export { ACCEPT, endingOf } from './attachments/file-kinds';
+export type { StagedAttachment } from './attachments/staging';
+export { type AttachmentRef, formatFileSize, isImage } from './attachments/types';
 export { DEFAULT_TASK_NAME } from './conversations';
 export { type Feedback, getFeedback, saveFeedback } from './feedback';
 export {
@@ -46,12 +49,17 @@ export {
   useLatestReplyId,
   useMessage,
   useMessageIds,
+  useNotifications,
   useRunningTasks,
   useSetup,
+  useStagedFiles,
   useTasks,
   useUserId,
   useWork,
 } from './hooks';
+export { getLabel } from './job-label';
+export type { Job } from './job-progress';
+export type { NotificationItem, NotificationResponse } from './notifications';
 export { capitalizeFirst, getToolDescription, stripMarkdown } from './tool-description';
 export type {
   AgentMessage,

@@ -1,7 +1,18 @@
+import type { AttachmentRef } from './attachments/types';
 import type { AgentMessage, ChatMessage, StatusMessage, UserMessage } from './types';
 
-export function createUserMessage(content: string, now: number): UserMessage {
-  return { id: crypto.randomUUID(), type: 'user', content, timestamp: new Date(now) };
+export function createUserMessage(
+  content: string,
+  now: number,
+  attachments: AttachmentRef[] = [],
+): UserMessage {
+  return {
+    id: crypto.randomUUID(),
+    type: 'user',
+    content,
+    timestamp: new Date(now),
+    ...(attachments.length > 0 && { attachments }),
+  };
 }
 
 export function createStatusMessage(

@@ -3,12 +3,17 @@ import { messageOf } from '../../../bridge/message-of';
 import { readRunningSkill } from '../../../bridge/running-skill';
 import { formatFriendlyError } from '../../app/friendly-errors';
 import type { Activity, PendingSend } from './activity';
+import type { StagedAttachment } from './attachments/staging';
+import { forTheAgent, placeholderFor, storeAttachments } from './attachments/store-attachments';
 import type { Conversations } from './conversations';
 import { createStatusMessage, createUserMessage } from './messages';
 import type { Clock } from './surroundings';
 import type { Titles } from './titles';
 import type { Transcripts } from './transcripts';
 import { buildMoltbotPriorContext, buildRouterHistory } from './turns';
+import type { ChatMessage, UserMessage } from './types';
+
+const FILES_NOT_SAVED = 'Failed to save attachments';
 
 interface Deps {
   api: BridgeApi;
@@ -24,17 +29,21 @@ export class Sending {
   constructor(private readonly deps: Deps) {}
 
   /**
-   * Sends a text in a conversation and resolves true once the main process has taken it. When it
-   * resolves false, the text is out of the transcript again and the reason stands there instead.
+   * Sends a text and files in a conversation and resolves true once the main process has taken it. When it
+   * resolves false, the message is out of the transcript again and the reason stands there instead.
    */
-  async send(taskId: string, text: string): Promise<boolean> {
+  async send(
+    taskId: string,
+    text: string,
+    attachments: readonly StagedAttachment[] = [],
+  ): Promise<boolean> {
     const earlier = this.deps.transcripts.of(taskId).value;
-    const message = createUserMessage(text, this.deps.clock.now());
+    const message = createUserMessage(text, this.deps.clock.now(), attachments.map(placeholderFor));
     this.deps.transcripts.add(taskId, message);
-    const takeBack = this.record(taskId, text);
+    const takeBack = this.record(taskId, text || (attachments[0]?.file.name ?? ''));
     const pending = this.deps.activity.sendBegins(taskId);
 
-    const failure = await this.deliver(taskId, text, earlier, pending);
+    const failure = await this.deliver(message, attachments, earlier, pending);
     if (failure === undefined) {
       pending.isTaken = true;
       return true;
@@ -55,26 +64,47 @@ export class Sending {
 
   /** Answers what went wrong, if anything did. */
   private async deliver(
-    taskId: string,
-    text: string,
-    earlier: Parameters<typeof buildRouterHistory>[0],
+    message: UserMessage,
+    attachments: readonly StagedAttachment[],
+    earlier: readonly ChatMessage[],
     pending: PendingSend,
   ): Promise<string | undefined> {
+    const { api } = this.deps;
+    const { taskId } = pending;
+    const priorContext = buildMoltbotPriorContext(earlier);
     try {
-      if (!(await this.hasOwnKey()) && !(await this.deps.api.checkHealth())) {
-        return 'backend_unavailable';
+      if (!(await this.hasOwnKey()) && !(await api.checkHealth())) return 'backend_unavailable';
+      if (attachments.length > 0 && !(await this.store(taskId, message, attachments))) {
+        return FILES_NOT_SAVED;
       }
+      const wire = await forTheAgent(attachments);
       // Stopped before it was off.
       if (pending.isStopped) return undefined;
-      const result = await this.deps.api.sendMessage(
-        text,
-        taskId,
-        buildRouterHistory(earlier),
-        buildMoltbotPriorContext(earlier) || undefined,
-      );
+      const { content } = message;
+      const result = await (wire.length > 0
+        ? api.sendMessageWithAttachments(priorContext + content, wire, taskId)
+        : api.sendMessage(content, taskId, buildRouterHistory(earlier), priorContext || undefined));
       return result.success ? undefined : result.error || 'Failed to send message';
     } catch (error) {
       return messageOf(error);
+    }
+  }
+
+  private async store(
+    taskId: string,
+    message: UserMessage,
+    attachments: readonly StagedAttachment[],
+  ): Promise<boolean> {
+    const { api, transcripts } = this.deps;
+    try {
+      const stored = await storeAttachments(api, attachments);
+      transcripts.change(taskId, (messages) =>
+        messages.map((one) => (one.id === message.id ? { ...message, attachments: stored } : one)),
+      );
+      return true;
+    } catch (error) {
+      console.error('[Chat] Attachments could not be stored:', error);
+      return false;
     }
   }
 

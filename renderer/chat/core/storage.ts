@@ -1,4 +1,5 @@
 import type { Archive } from './archive';
+import type { AttachmentRef } from './attachments/types';
 import { endUnfinished } from './messages';
 import { keysOf, StorageRoom } from './storage-room';
 import type { KeyValueStore } from './surroundings';
@@ -268,6 +269,14 @@ function reviveProject(project: Project): Project {
 }
 
 function bounded(message: ChatMessage): ChatMessage {
+  if (message.type === 'user' && message.attachments) {
+    const attachments = message.attachments.map(
+      ({ hash, ext, mimeType, fileName, width, height }): AttachmentRef => {
+        return { hash, ext, mimeType, fileName, width, height };
+      },
+    );
+    return { ...message, attachments };
+  }
   if (message.type !== 'agent' || !message.contentHistory) return message;
   return { ...message, contentHistory: message.contentHistory.slice(-MAX_STORED_SNAPSHOTS) };
 }

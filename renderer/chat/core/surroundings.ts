@@ -1,6 +1,9 @@
 import type { BridgeApi } from '../../../bridge';
+import { type AppSettings, readAppSettings } from '../../app/app-settings';
 import { type SkillsStore, skillsStore } from '../../skills';
 import { type Archive, databaseArchive } from './archive';
+
+import { playSound, type Sound } from './sounds';
 
 /** Time, so that tests can hold it still. */
 export interface Clock {
@@ -14,9 +17,21 @@ export type PageEvent = 'visible' | 'hidden' | 'leaving' | 'online' | 'offline';
 /** What the window tells about itself. */
 export interface Page {
   on(event: PageEvent, listener: () => void): () => void;
+  isVisible(): boolean;
 }
 
 export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem' | 'key' | 'length'>;
+
+/** Files that the user has picked. */
+export interface FileReading {
+  /** In base64. */
+  read(file: File): Promise<string>;
+  /** The size of an image in pixels. */
+  measure(file: File): Promise<{ width: number; height: number }>;
+  /** An address that shows an image, until it is forgotten. */
+  preview(file: File): string;
+  forget(preview: string): void;
+}
 
 /** Everything outside the conversation core that it talks to. */
 export interface Surroundings {
@@ -25,6 +40,9 @@ export interface Surroundings {
   archive: Archive;
   clock: Clock;
   page: Page;
+  files: FileReading;
+  settings: (userId: string) => AppSettings;
+  playSound: (kind: Sound) => void;
   skills: Pick<SkillsStore, 'called' | 'countRun'>;
 }
 
@@ -37,6 +55,7 @@ const clock: Clock = {
 };
 
 const page: Page = {
+  isVisible: () => document.visibilityState === 'visible',
   on(event, listener) {
     if (event === 'visible' || event === 'hidden') {
       const heard = () => document.visibilityState === event && listener();
@@ -49,6 +68,24 @@ const page: Page = {
   },
 };
 
+const files: FileReading = {
+  read: (file) =>
+    new Promise((resolve, reject) => {
+      const reader = new FileReader();
+      reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ''));
+      reader.onerror = () => reject(reader.error);
+      reader.readAsDataURL(file);
+    }),
+  measure: async (file) => {
+    const image = await createImageBitmap(file);
+    const { width, height } = image;
+    image.close();
+    return { width, height };
+  },
+  preview: (file) => URL.createObjectURL(file),
+  forget: (preview) => URL.revokeObjectURL(preview),
+};
+
 export function browserSurroundings(): Surroundings {
   return {
     api: window.api,
@@ -56,6 +93,9 @@ export function browserSurroundings(): Surroundings {
     archive: databaseArchive(),
     clock,
     page,
+    files,
+    settings: readAppSettings,
+    playSound,
     skills: skillsStore,
   };
 }

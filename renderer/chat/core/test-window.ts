@@ -1,5 +1,6 @@
 import type { BridgeApi, BridgeEvents } from '../../../bridge';
 import type { AgentMessageEvent } from '../../../bridge/agent';
+import { readAppSettings } from '../../app/app-settings';
 import type { KnownSkill } from '../../skills';
 import type { Archive } from './archive';
 import { Chat } from './chat';
@@ -78,6 +79,7 @@ export class FakeStorage implements KeyValueStore {
 /** The main process's side of the bridge, as a test plays it. */
 export class FakeMain {
   readonly sent: Parameters<BridgeApi['sendMessage']>[] = [];
+  readonly sentFiles: Parameters<BridgeApi['sendMessageWithAttachments']>[] = [];
   readonly aborted: (string | undefined)[] = [];
   /** Replace any of these to play a fault. */
   readonly answers = {
@@ -86,6 +88,9 @@ export class FakeMain {
     sendMessage: (async () => ({ success: true })) as BridgeApi['sendMessage'],
     abortAgent: (async () => ({ success: true })) as BridgeApi['abortAgent'],
     getRunningTasks: async () => ({ runningTaskIds: [] as string[] }),
+    mediaSave: (async (base64) => {
+      return { success: true, hash: `hash of ${base64}`, ext: 'png', width: 40, height: 30 };
+    }) as BridgeApi['mediaSave'],
     project: (async () => ({ success: true })) as BridgeApi['pauseProject'],
     summarizeTask: (async () => ({
       success: false,
@@ -130,6 +135,13 @@ export class FakeMain {
         this.sent.push(args);
         return answers.sendMessage(...args);
       },
+      sendMessageWithAttachments: (
+        ...args: Parameters<BridgeApi['sendMessageWithAttachments']>
+      ) => {
+        this.sentFiles.push(args);
+        return answers.sendMessage(args[0], args[2]);
+      },
+      mediaSave: (...args: Parameters<BridgeApi['mediaSave']>) => answers.mediaSave(...args),
       abortAgent: (taskId?: string) => {
         this.aborted.push(taskId);
         return answers.abortAgent(taskId);
@@ -141,7 +153,10 @@ export class FakeMain {
       auth: { logout: async () => ({ success: true }) },
       byok: { getConfig: async () => ({ enabled: false }) },
       user: { getProfile: () => answers.getProfile() },
-      cron: { onConversation: on('cron:conversation') },
+      cron: {
+        onConversation: on('cron:conversation'),
+        onMissedRoutines: on('cron:missed-routines'),
+      },
       onMessage: on('agent:message'),
       onToolCall: on('agent:tool-call'),
       onStatusChange: on('agent:status'),
@@ -166,6 +181,8 @@ export class TestWindow {
     called: async (text: string) => this.skills.known[text],
     countRun: (id: string) => void this.skills.runs.push(id),
   };
+  readonly settings = { ...readAppSettings('nobody') };
+  readonly sounds: string[] = [];
   readonly chat: Chat;
   readonly close: () => void;
   private readonly pageListeners = new Map<PageEvent, Set<() => void>>();
@@ -178,6 +195,7 @@ export class TestWindow {
   ) {
     Object.assign(this.main.answers, answers);
     const page: Page = {
+      isVisible: () => true,
       on: (event, listener) => {
         const all = this.pageListeners.get(event) ?? new Set();
         this.pageListeners.set(event, all.add(listener));
@@ -190,6 +208,14 @@ export class TestWindow {
       archive: this.archive,
       clock: this.clock,
       page,
+      files: {
+        read: async (file) => Buffer.from(await file.arrayBuffer()).toString('base64'),
+        measure: async () => ({ width: 40, height: 30 }),
+        preview: ({ name }) => `blob:${name}`,
+        forget: () => {},
+      },
+      settings: () => this.settings,
+      playSound: (kind) => void this.sounds.push(kind),
       skills: this.skills,
     });
     this.close = this.chat.start();

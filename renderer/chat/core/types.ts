@@ -1,3 +1,5 @@
+import type { AttachmentRef } from './attachments/types';
+
 /** One conversation. Its id is also the agent's session key. Dates are ISO 8601 texts. */
 export interface ConversationTask {
   id: string;
@@ -21,6 +23,7 @@ interface MessageBase {
 
 export interface UserMessage extends MessageBase {
   type: 'user';
+  attachments?: AttachmentRef[];
 }
 
 export interface AgentMessage extends MessageBase {

@@ -1,10 +1,10 @@
-import type { ReactNode } from 'react';
-import { useActiveTaskId, useIsOpening, useMessageIds } from '../core';
-import { ChatHeader } from './chat-header';
+import { type ReactNode, useEffect } from 'react';
+import { useActiveTaskId, useChat, useIsOpening, useMessageIds } from '../core';
 import styles from './chat-view.module.css';
 import { Composer } from './composer/composer';
 import { SuggestionPills } from './composer/suggestion-pills';
 import { ConnectionErrorTooltip } from './connection-notice';
+import { ChatHeader } from './header/chat-header';
 import { QrCard, useQrCode } from './qr-card';
 import { Transcript } from './transcript/transcript';
 import { WorkingStrip } from './working-strip';
@@ -21,6 +21,8 @@ export function ChatView({ isShown, whenEmpty }: Props) {
   const taskId = useActiveTaskId();
   const isOpening = useIsOpening();
   const hasMessages = useMessageIds().length > 0;
+  const { watched } = useChat();
+  useEffect(() => watched.set(isShown ? taskId : undefined), [watched, isShown, taskId]);
   const { qrCode, dismissQrCode } = useQrCode();
   const qrCard = qrCode && <QrCard code={qrCode} onDismiss={dismissQrCode} />;
 

@@ -1,6 +1,7 @@
 import { Square } from 'lucide-react';
 import { useEffect } from 'react';
 import { useSlashMenu } from '../../../skills';
+import { Banner } from '../../../ui';
 import {
   type ConnectionStatus,
   useActiveTaskId,
@@ -9,17 +10,23 @@ import {
   useDraft,
   useIsWorking,
   useMessageIds,
+  useStagedFiles,
 } from '../../core';
 import { ConnectButton, isTrying } from '../connect-button';
+import { AttachMenu } from './attach-menu';
+import { AttachmentPreviewStaging } from './attachment-preview-staging';
+import attachmentStyles from './attachments.module.css';
 import styles from './composer.module.css';
 import { COMPOSER_INPUT_ID, focusComposer, useFocusWhen } from './focus-composer';
 import { PromptBox } from './prompt-box';
 import boxStyles from './prompt-box.module.css';
+import { VoiceWaitlistPopover } from './voice-waitlist-popover';
 
 /** Where the user writes to the agent, and stops it. */
 export function Composer({ isShown }: { isShown: boolean }) {
   const { composer, stop } = useChat();
   const text = useDraft();
+  const { staged, error } = useStagedFiles();
   const isWorking = useIsWorking();
   const { status } = useConnection();
   const isConnected = status === 'connected';
@@ -38,6 +45,11 @@ export function Composer({ isShown }: { isShown: boolean }) {
   return (
     <div className={styles.composer} data-demo-tour="chat-input">
       {slash.menu}
+      {error && (
+        <Banner tone="error" className={attachmentStyles.error}>
+          {error}
+        </Banner>
+      )}
       <PromptBox
         id={COMPOSER_INPUT_ID}
         label="Message"
@@ -48,6 +60,19 @@ export function Composer({ isShown }: { isShown: boolean }) {
         onSubmit={composer.submit}
         onKeyDown={slash.onKeyDown}
         fieldProps={slash.fieldProps}
+        onPaste={(event) => {
+          const images = pastedImages(event.clipboardData);
+          if (images.length === 0) return;
+          event.preventDefault();
+          composer.files.add(images);
+        }}
+        attached={
+          staged.length > 0 && (
+            <AttachmentPreviewStaging staged={staged} onRemove={composer.files.remove} />
+          )
+        }
+        before={<AttachMenu />}
+        after={!isWorking && <VoiceWaitlistPopover />}
         action={
           isWorking ? (
             <button
@@ -74,6 +99,12 @@ function useLostFocus(isShown: boolean, isWorking: boolean): void {
   useEffect(() => {
     if (isShown && document.activeElement === document.body) focusComposer();
   }, [isShown, isWorking]);
+}
+
+/** Cells of a spreadsheet come as text and as a picture: the text is what was meant. */
+function pastedImages(clipboard: DataTransfer): File[] {
+  if (clipboard.getData('text/plain').trim()) return [];
+  return [...clipboard.files].filter(({ type }) => type.startsWith('image/'));
 }
 
 function placeholder(isWorking: boolean, status: ConnectionStatus): string {

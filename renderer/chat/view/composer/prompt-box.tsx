@@ -2,6 +2,7 @@ import { ArrowUp } from 'lucide-react';
 import {
   type AriaAttributes,
   type AriaRole,
+  type ClipboardEvent,
   type KeyboardEvent,
   type ReactNode,
   useRef,
@@ -22,6 +23,12 @@ interface Props {
   onKeyDown?: (event: KeyboardEvent) => boolean;
   /** What the field is to something that it controls. */
   fieldProps?: AriaAttributes & { role?: AriaRole };
+  /** What goes along with the text stands over it, and can be sent without any. */
+  attached?: ReactNode;
+  /** Buttons before and after the field. */
+  before?: ReactNode;
+  after?: ReactNode;
+  onPaste?: (event: ClipboardEvent) => void;
   /** Takes the place of the button that sends. */
   action?: ReactNode;
 }
@@ -37,10 +44,14 @@ export function PromptBox({
   isLocked = false,
   onKeyDown,
   fieldProps,
+  attached,
+  before,
+  after,
+  onPaste,
   action,
 }: Props) {
   const input = useRef<HTMLTextAreaElement>(null);
-  const canSend = !isLocked && text.trim() !== '';
+  const canSend = !isLocked && (text.trim() !== '' || Boolean(attached));
   const send = () => {
     // The button may be gone in a moment, and the focus with it.
     input.current?.focus();
@@ -48,6 +59,8 @@ export function PromptBox({
   };
   return (
     <div className={styles.box} data-locked={isLocked || undefined}>
+      {attached}
+      {before}
       <textarea
         ref={input}
         {...fieldProps}
@@ -59,12 +72,14 @@ export function PromptBox({
         value={text}
         readOnly={isLocked}
         onChange={(event) => onChange(event.target.value)}
+        onPaste={onPaste}
         onKeyDown={(event) => {
           if (onKeyDown?.(event) || !isSendKey(event)) return;
           event.preventDefault();
           onSubmit();
         }}
       />
+      {after}
       {action ?? (
         <Tooltip text="Send" side="top">
           <button

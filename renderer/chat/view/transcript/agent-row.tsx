@@ -6,6 +6,7 @@ import { Markdown } from '../markdown/markdown';
 import { ActionTrace } from './action-trace';
 import { BrowserHelp } from './browser-help';
 import styles from './message-block.module.css';
+import { JobProgressList } from './operation-progress-indicator';
 import { Rating } from './rating';
 import { Time } from './time';
 
@@ -34,6 +35,7 @@ export function AgentRow({ message, text, isLatest }: Props) {
         {reply?.toolCalls?.length ? (
           <ActionTrace toolCalls={reply.toolCalls} status={reply.status} isLatest={isLatest} />
         ) : null}
+        {isLatest && <JobProgressList />}
         {reply?.interrupted && <p className={styles.note}>Stopped before it was finished</p>}
         <div className={styles.actions}>
           <Time at={message.timestamp} />

@@ -18,8 +18,9 @@ export const MessageBlock = memo(function MessageBlock({ id, isLatest, delay }: 
   const message = useMessage(id);
   if (!message) return null;
   const text = readableText(message);
-  const hasTrace = message.type === 'agent' && Boolean(message.toolCalls?.length);
-  if (!text && !hasTrace) return null;
+  const more =
+    message.type === 'agent' ? message.toolCalls : message.type === 'user' && message.attachments;
+  if (!text && !(more && more.length > 0)) return null;
 
   return (
     <article

@@ -3,6 +3,7 @@ import { type RunningSkill, readRunningSkill } from '../../../../bridge/running-
 import { type UserMessage, useChat } from '../../core';
 import { focusComposer } from '../composer/focus-composer';
 import { CopyButton } from '../copy-button';
+import { MessageImageGrid } from '../media/message-image-grid';
 import smallButton from '../small-button.module.css';
 import styles from './message-block.module.css';
 import { Time } from './time';
@@ -18,20 +19,25 @@ export function UserBubble({ message, text: whole }: { message: UserMessage; tex
   return (
     <>
       <div className={styles.bubble}>
-        {skill ? <SkillRun skill={skill} /> : <p>{text}</p>}
+        {skill ? <SkillRun skill={skill} /> : text && <p>{text}</p>}
+        {message.attachments && <MessageImageGrid attachments={message.attachments} />}
         <Time at={message.timestamp} />
       </div>
       <div className={styles.actions}>
-        <CopyButton text={text} label="Copy message" />
-        <button
-          type="button"
-          className={smallButton.button}
-          aria-label="Edit message"
-          onClick={edit}
-        >
-          <Pencil aria-hidden />
-          Edit
-        </button>
+        {text && (
+          <>
+            <CopyButton text={text} label="Copy message" />
+            <button
+              type="button"
+              className={smallButton.button}
+              aria-label="Edit message"
+              onClick={edit}
+            >
+              <Pencil aria-hidden />
+              Edit
+            </button>
+          </>
+        )}
       </div>
     </>
   );

@@ -1,14 +1,17 @@
 import { ChevronDown, SquarePen } from 'lucide-react';
-import { IconButton, Menu, MenuItem } from '../../ui';
+import { IconButton, Menu, MenuItem } from '../../../ui';
 import {
   type ConversationTask,
   useActiveTaskId,
   useChat,
+  useConnection,
   useRunningTasks,
   useTasks,
-} from '../core';
+  useWork,
+} from '../../core';
+import { focusComposer } from '../composer/focus-composer';
 import styles from './chat-header.module.css';
-import { focusComposer } from './composer/focus-composer';
+import { NotificationBell } from './notification-bell';
 
 /** Which conversation is open, and the way to the others. */
 export function ChatHeader() {
@@ -34,7 +37,8 @@ export function ChatHeader() {
             className={styles.title}
             aria-label={`${active?.name ?? ''} – conversations`}
           >
-            <span>{active?.name}</span>
+            <WorkDot />
+            <span className={styles.current}>{active?.name}</span>
             {others.some(({ hasUnread }) => hasUnread) && (
               <span className={styles.dot} role="img" aria-label="New replies elsewhere" />
             )}
@@ -56,10 +60,31 @@ export function ChatHeader() {
           </MenuItem>
         ))}
       </Menu>
-      <IconButton label="New conversation" onClick={begin}>
-        <SquarePen aria-hidden />
-      </IconButton>
+      <div className={styles.actions}>
+        <IconButton label="New conversation" onClick={begin}>
+          <SquarePen aria-hidden />
+        </IconButton>
+        <NotificationBell />
+      </div>
     </header>
+  );
+}
+
+/** Whether the agent is at work somewhere, or something there went wrong. */
+function WorkDot() {
+  const work = useWork();
+  const isConnected = useConnection().status === 'connected';
+  const has = (...states: string[]) => work.some(({ status }) => states.includes(status));
+  const needsUser = has('needs_attention');
+  if (!isConnected || !(needsUser || has('running', 'starting'))) return null;
+  const label = needsUser ? 'Something needs your attention' : 'At work';
+  return (
+    <span
+      className={styles.work}
+      data-warns={needsUser || undefined}
+      role="img"
+      aria-label={label}
+    />
   );
 }
 

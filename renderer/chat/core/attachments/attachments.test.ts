@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import { settled, TestWindow } from '../test-window';
+import { kindOf } from './file-kinds';
+import { formatFileSize } from './types';
+
+const image = (name: string) => new File([name], name, { type: 'image/png' });
+const pdf = new File(['report'], 'report.pdf', { type: 'application/pdf' });
+
+test.each([
+  ['leads.csv', 'application/vnd.ms-excel', 'text/csv'],
+  ['LEADS.CSV', '', 'text/csv'],
+  ['photo.bmp', 'image/bmp', undefined],
+  ['notes.txt', 'text/plain', undefined],
+])('%s, which the system calls %j, is %s', (name, type, mimeType) => {
+  expect(kindOf({ name, type })?.mimeType).toBe(mimeType);
+});
+
+test.each([
+  [1023, '1023 B'],
+  [1536, '1.5 KB'],
+  [1024 * 1024, '1.0 MB'],
+])('%i bytes are %s', (bytes, text) => {
+  expect(formatFileSize(bytes)).toBe(text);
+});
+
+test('twelve images picked at once are ten, in their order, beside one document', async () => {
+  const { chat, clock } = await TestWindow.connected();
+  const { files } = chat.composer;
+  const names = () => files.staged.value.map(({ file }) => file.name);
+  const twelve = Array.from({ length: 12 }, (_, index) => `${index}.png`);
+  files.add([pdf, ...twelve.map(image)]);
+  expect(names()).toEqual(['report.pdf', ...twelve.slice(0, 10)]);
+  expect(files.error.value).toBe('Maximum 10 images per message');
+  await clock.advance(4_000);
+  expect(files.error.value).toBeUndefined();
+
+  files.add([new File([], 'other.pdf', { type: 'application/pdf' }), pdf]);
+  expect(names().at(-1)).toBe('other.pdf');
+  files.add([new File([new Uint8Array(5 * 1024 * 1024 + 1)], 'big.pdf')]);
+  expect(files.error.value).toBe('File "big.pdf" exceeds the 5 MB limit.');
+});
+
+test('files go with the message and stay in its transcript', async () => {
+  const { chat, main, open } = await TestWindow.connected();
+  chat.composer.files.add([image('a.png'), pdf]);
+  expect(chat.composer.submit()).toBe(true);
+  expect(chat.composer.files.staged.value).toEqual([]);
+  expect(chat.transcripts.of(open).value).toMatchObject([{ attachments: [{ hash: '' }, {}] }]);
+  await settled();
+  const [[text, wire] = []] = main.sentFiles;
+  expect(text).toBe('');
+  expect(wire).toEqual([
+    { mimeType: 'image/png', fileName: 'a.png', content: btoa('a.png') },
+    { mimeType: 'application/pdf', fileName: 'report.pdf', content: btoa('report') },
+  ]);
+  expect(chat.transcripts.of(open).value).toMatchObject([
+    { attachments: [{ hash: `hash of ${btoa('a.png')}`, width: 40 }, { fileName: 'report.pdf' }] },
+  ]);
+});
+
+test.each([
+  ['storing', 'mediaSave', 'Failed to save attachments. Please try again.'],
+  ['sending', 'sendMessage', expect.stringMatching(/^Something unexpected/)],
+] as const)('when %s fails, text and files are back in the composer', async (_, step, reason) => {
+  const window = await TestWindow.connected();
+  const { chat, main } = window;
+  main.answers[step] = async () => ({ success: false, error: 'odd' });
+  chat.composer.setText('Look');
+  chat.composer.files.add([image('a.png')]);
+  chat.composer.submit();
+  await settled();
+  expect(chat.composer.text.value).toBe('Look');
+  expect(chat.composer.files.staged.value).toMatchObject([{ file: { name: 'a.png' } }]);
+  expect(chat.transcripts.of(window.open).value).toMatchObject([
+    { type: 'status', content: reason },
+  ]);
+});

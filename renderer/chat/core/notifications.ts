@@ -1,0 +1,189 @@
+import type { BridgeApi } from '../../../bridge';
+import type { Routine } from '../../../bridge/routines';
+import { Observable } from './observable';
+import type { Clock, KeyValueStore, Surroundings } from './surroundings';
+import type { Project } from './work/project';
+
+export interface NotificationResponse {
+  label: string;
+  /** What it puts into the composer; nothing when it only leads somewhere, or puts the item aside. */
+  prompt: string;
+  variant: 'primary' | 'secondary' | 'subtle';
+}
+
+export interface NotificationItem {
+  id: string;
+  type: 'success' | 'warning';
+  title: string;
+  message: string;
+  timestamp: number;
+  read: boolean;
+  /** The conversation that it is about. */
+  taskId?: string;
+  responses: readonly NotificationResponse[];
+}
+
+type Items = readonly NotificationItem[];
+
+const DISMISSED = 'tindral_dismissed_notifications';
+const MAX_DISMISSED = 200;
+const MAX_ITEMS = 50;
+
+interface Deps extends Pick<Surroundings, 'settings'> {
+  api: BridgeApi;
+  storage: KeyValueStore;
+  clock: Clock;
+  userId: string;
+  projects: Observable<readonly Project[]>;
+  watched: Observable<string | undefined>;
+  /** Whether the user sees what happens in a conversation. */
+  isWatched(taskId: string): boolean;
+}
+
+/** What the agent did while the user was elsewhere, newest first. */
+export class Notifications {
+  readonly items = new Observable<Items>([]);
+  private readonly dismissed: Set<string>;
+  private readonly notified = new Set<string>();
+  private readonly readKey: string;
+
+  constructor(private readonly deps: Deps) {
+    this.dismissed = new Set(this.readDismissed());
+    this.readKey = `tindral_notifications_read_${deps.userId}`;
+  }
+
+  listen(): () => void {
+    const { api, projects, watched } = this.deps;
+    this.tellOfProjects();
+    const ends = [
+      projects.subscribe(() => this.tellOfProjects()),
+      watched.subscribe(() => this.markRead(({ taskId }) => taskId === watched.value)),
+      api.cron.onMissedRoutines(({ routines }) => this.tellOfMissed(routines)),
+    ];
+    return () => {
+      for (const end of ends) end();
+    };
+  }
+
+  readonly markAllRead = (): void => {
+    this.markRead(() => true);
+    this.store(this.readKey, String(this.deps.clock.now()));
+  };
+
+  private markRead(isSeen: (item: NotificationItem) => boolean): void {
+    const { value } = this.items;
+    if (!value.some((item) => !item.read && isSeen(item))) return;
+    this.items.set(value.map((item) => (isSeen(item) ? { ...item, read: true } : item)));
+  }
+
+  readonly dismiss = (id: string): void => {
+    this.dismissed.add(id);
+    this.store(DISMISSED, JSON.stringify([...this.dismissed].slice(-MAX_DISMISSED)));
+    this.items.set(this.items.value.filter((item) => item.id !== id));
+  };
+
+  private tellOfProjects(): void {
+    const { userId, settings, projects, isWatched } = this.deps;
+    const news = projects.value.filter(({ id, completedAt, status }) => {
+      const isTold = this.notified.has(id) || this.dismissed.has(`task-${id}`);
+      return completedAt && !isTold && (status === 'completed' || status === 'needs_attention');
+    });
+    if (news.length === 0) return;
+    for (const { id } of news) this.notified.add(id);
+    const { notifyOnComplete, notifyOnError } = settings(userId);
+    const readUntil = Number(this.deps.storage.getItem(this.readKey));
+    this.add(
+      news
+        .filter(({ status }) => (status === 'completed' ? notifyOnComplete : notifyOnError))
+        .map(itemOf)
+        .map((item) => ({
+          ...item,
+          read: item.timestamp <= readUntil || isWatched(item.taskId),
+        })),
+    );
+  }
+
+  private tellOfMissed(routines: readonly Routine[]): void {
+    const { userId, settings, clock } = this.deps;
+    if (!settings(userId).notifyOnNeedsAttention) return;
+    const now = clock.now();
+    const items = routines.map((routine) => missedItem(routine, now));
+    this.add(items.filter(({ id }) => !this.dismissed.has(id)));
+  }
+
+  private add(news: NotificationItem[]): void {
+    const others = this.items.value.filter((item) => !news.some(({ id }) => id === item.id));
+    const all = [...news, ...others].sort((a, b) => b.timestamp - a.timestamp);
+    this.items.set(all.slice(0, MAX_ITEMS));
+  }
+
+  private readDismissed(): string[] {
+    try {
+      const stored: unknown = JSON.parse(this.deps.storage.getItem(DISMISSED) ?? '[]');
+      return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
+    } catch {
+      return [];
+    }
+  }
+
+  private store(key: string, value: string): void {
+    try {
+      this.deps.storage.setItem(key, value);
+    } catch (error) {
+      console.warn('[Persistence] Failed to save notifications:', error);
+    }
+  }
+}
+
+const SHOW_ME: NotificationResponse = { label: 'Show me', prompt: '', variant: 'primary' };
+
+function itemOf({ id, name, status, completedAt, conversationId }: Project) {
+  const about = {
+    id: `task-${id}`,
+    timestamp: completedAt?.getTime() ?? 0,
+    taskId: conversationId,
+  };
+  if (status === 'needs_attention') {
+    return {
+      ...about,
+      type: 'warning',
+      title: `I couldn't finish: ${name}`,
+      message: 'Something went wrong on the way. Have a look at how far I got.',
+      responses: [
+        SHOW_ME,
+        { label: 'Try again', prompt: 'Please try again', variant: 'secondary' },
+      ],
+    } as const;
+  }
+  return {
+    ...about,
+    type: 'success',
+    title: `I finished: ${name}`,
+    message: 'Ready for your review. Want me to do something similar or move on to the next task?',
+    responses: [
+      SHOW_ME,
+      {
+        label: "What's next?",
+        prompt: 'What else can you help me with?',
+        variant: 'secondary',
+      },
+    ],
+  } as const;
+}
+
+/** One a day: who skips a routine today wants to hear of it again tomorrow. */
+function missedItem({ id, name, prompt }: Routine, now: number): NotificationItem {
+  const lowerName = name.toLowerCase();
+  return {
+    id: `cron-missed-${id}-${new Date(now).toDateString()}`,
+    type: 'warning',
+    title: `I had your ${lowerName} ready`,
+    message: "You weren't here when I prepared it. Want me to run through it now?",
+    timestamp: now,
+    read: false,
+    responses: [
+      { label: 'Yes, catch me up', prompt: prompt || `Run my ${lowerName}`, variant: 'primary' },
+      { label: 'Skip for today', prompt: '', variant: 'subtle' },
+    ],
+  };
+}

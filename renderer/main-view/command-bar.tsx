@@ -1,7 +1,8 @@
-import { MessageCircle, Settings, SquarePen } from 'lucide-react';
+import { MessageCircle, Settings, SquarePen, Zap } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useUI } from '../app/ui-state';
 import { hasContent, recentFirst, useChat, useTasks } from '../chat';
+import { useSkills } from '../skills';
 import { Palette } from '../ui';
 
 interface Command {
@@ -22,7 +23,7 @@ export function CommandBar({ onClose }: { onClose: () => void }) {
   return (
     <Palette
       label="Commands"
-      placeholder="Search commands and conversations"
+      placeholder="Search commands, conversations and skills"
       query={query}
       onQueryChange={setQuery}
       groups={[{ id: 'commands', rows: commands }]}
@@ -35,6 +36,7 @@ function useCommands(): Command[] {
   const ui = useUI();
   const { conversations } = useChat();
   const tasks = useTasks();
+  const { skills = [] } = useSkills();
   const inChat = (action: () => void) => () => {
     ui.setActiveSidebarItem('chat');
     action();
@@ -57,6 +59,12 @@ function useCommands(): Command[] {
       label: name,
       icon: <MessageCircle aria-hidden />,
       onChoose: inChat(() => conversations.switchTask(id)),
+    })),
+    ...skills.map((skill) => ({
+      id: `skill-${skill.id}`,
+      label: `Run ${skill.name}`,
+      icon: <Zap aria-hidden />,
+      onChoose: () => ui.sendMessage(skill),
     })),
   ];
 }

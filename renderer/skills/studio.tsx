@@ -96,6 +96,7 @@ export function SkillsStudio() {
           label="Skills Studio"
           tabs={TABS}
           value={tab}
+          opensOnEnter
           onChange={(next) => guard.leave(() => show(next))}
         />
       </div>

@@ -6,12 +6,18 @@ interface Props<Id extends string> {
   tabs: readonly { id: Id; label: string; count?: number }[];
   value: Id;
   onChange: (id: Id) => void;
+  /** The arrows only point at a tab, and Enter opens it: for tabs that may ask before they open. */
+  opensOnEnter?: boolean;
 }
 
 /** The row of tabs alone: whoever uses it shows what belongs to `value`. */
-export function Tabs<Id extends string>({ label, tabs, value, onChange }: Props<Id>) {
+export function Tabs<Id extends string>({ label, tabs, value, onChange, opensOnEnter }: Props<Id>) {
   return (
-    <Radix.Root value={value} onValueChange={(id) => onChange(id as Id)}>
+    <Radix.Root
+      value={value}
+      activationMode={opensOnEnter ? 'manual' : 'automatic'}
+      onValueChange={(id) => onChange(id as Id)}
+    >
       <Radix.List className={styles.tabs} aria-label={label}>
         {tabs.map((tab) => (
           // What a tab shows is not in here, so there is no element to name.

@@ -14,7 +14,7 @@ import type { SkillFilter, SortOrder } from '../store/skill-list';
 import type { KnownSkill, SkillsState } from '../store/skills-store';
 import styles from './browse.module.css';
 import type { SkillActions } from './skill-actions';
-import { SkillCard } from './skill-card';
+import { cardId, SkillCard } from './skill-card';
 import { SkillDetail } from './skill-detail';
 
 const SORT_ORDERS: readonly { value: SortOrder; label: string }[] = [
@@ -66,7 +66,10 @@ export function Browse({ state, actions, onReload, ...props }: Props) {
                 key={selected.id}
                 skill={selected}
                 isSaved={savedIds.has(selected.id)}
-                onBack={() => setSelectedId(undefined)}
+                onBack={() => {
+                  setSelectedId(undefined);
+                  focusCard(selected.id);
+                }}
                 actions={actions}
               />
             )}
@@ -75,6 +78,11 @@ export function Browse({ state, actions, onReload, ...props }: Props) {
       }}
     </QueryView>
   );
+}
+
+/** Back to where the user came from, once that can be seen again. */
+function focusCard(id: string): void {
+  requestAnimationFrame(() => document.getElementById(cardId(id))?.focus());
 }
 
 interface ListsProps extends Omit<Props, 'state' | 'onReload'> {

@@ -16,6 +16,9 @@ interface Props {
   actions: SkillActions;
 }
 
+/** The id of the button that opens a skill. */
+export const cardId = (skillId: string) => `skill-${skillId}`;
+
 /** A skill in a row, with what is done most. */
 export function SkillCard({ skill, isSaved, isSelected, onSelect, actions }: Props) {
   const { name, description, category } = skill;
@@ -53,7 +56,12 @@ export function SkillCard({ skill, isSaved, isSelected, onSelect, actions }: Pro
       <div className={styles.text}>
         <div className={styles.title}>
           {/* It covers the whole card; the other buttons lie above it. */}
-          <button type="button" aria-label={`View ${name} details`} onClick={onSelect}>
+          <button
+            id={cardId(skill.id)}
+            type="button"
+            aria-label={`View ${name} details`}
+            onClick={onSelect}
+          >
             {name}
           </button>
           {shortcut !== '/' && <code>{shortcut}</code>}

@@ -29,6 +29,7 @@ export function SkillDetail({ skill, isSaved, onBack, actions }: Props) {
           size="sm"
           className={styles.back}
           aria-label="Back to skills list"
+          autoFocus
           onClick={onBack}
         >
           <ArrowLeft size={14} aria-hidden />

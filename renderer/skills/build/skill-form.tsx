@@ -78,89 +78,90 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
         if (isComplete && !isSaving) void save();
       }}
     >
-      <div className={styles.page} data-previewed={isPreviewed || undefined}>
-        <header className={styles.top}>
-          <BackLink label={skill ? 'Back' : 'Templates'} onClick={leave} />
-          {versions.length > 0 && (
-            <Button
-              variant="ghost"
-              size="sm"
-              aria-expanded={isHistoryOpen}
-              onClick={() => setIsHistoryOpen(!isHistoryOpen)}
-            >
-              <History size={14} aria-hidden />
-              Version History ({versions.length})
-            </Button>
+      <div className={styles.page}>
+        <div className={styles.fields}>
+          <header className={styles.top}>
+            <BackLink label={skill ? 'Back' : 'Templates'} onClick={leave} />
+            {versions.length > 0 && (
+              <Button
+                variant="ghost"
+                size="sm"
+                aria-expanded={isHistoryOpen}
+                onClick={() => setIsHistoryOpen(!isHistoryOpen)}
+              >
+                <History size={14} aria-hidden />
+                Version History ({versions.length})
+              </Button>
+            )}
+          </header>
+          {skill && isHistoryOpen && (
+            <VersionHistory
+              skill={skill}
+              versions={versions}
+              onClose={() => setIsHistoryOpen(false)}
+              onError={setError}
+            />
           )}
-        </header>
-        {skill && isHistoryOpen && (
-          <VersionHistory
-            skill={skill}
-            versions={versions}
-            onClose={() => setIsHistoryOpen(false)}
-            onError={setError}
+          {draft.offer && (
+            <Banner
+              tone="info"
+              action={
+                <span className={styles.choice}>
+                  <Button size="sm" variant="ghost" onClick={draft.discard}>
+                    Discard
+                  </Button>
+                  <Button
+                    size="sm"
+                    onClick={() => {
+                      if (draft.offer) onChange(draft.offer);
+                      draft.accept();
+                    }}
+                  >
+                    Restore
+                  </Button>
+                </span>
+              }
+            >
+              Restore unsaved draft?
+            </Banner>
+          )}
+          <TextField
+            label="Name"
+            autoFocus={!skill}
+            placeholder="My Skill"
+            maxLength={MAX_SKILL_NAME_LENGTH}
+            value={fields.name}
+            onChange={(name) => set({ name })}
           />
-        )}
-        {draft.offer && (
-          <Banner
-            tone="info"
-            action={
-              <span className={styles.choice}>
-                <Button size="sm" variant="ghost" onClick={draft.discard}>
-                  Discard
-                </Button>
-                <Button
-                  size="sm"
-                  onClick={() => {
-                    if (draft.offer) onChange(draft.offer);
-                    draft.accept();
-                  }}
-                >
-                  Restore
-                </Button>
-              </span>
-            }
-          >
-            Restore unsaved draft?
-          </Banner>
-        )}
-        <TextField
-          label="Name"
-          placeholder="My Skill"
-          maxLength={MAX_SKILL_NAME_LENGTH}
-          value={fields.name}
-          onChange={(name) => set({ name })}
-        />
-        <TextField
-          label="Description"
-          placeholder="One sentence — what does this skill do?"
-          maxLength={MAX_SKILL_DESCRIPTION_LENGTH}
-          value={fields.description}
-          onChange={(description) => set({ description })}
-        />
-        <CategoryChoice value={fields.category} onChange={(category) => set({ category })} />
-        <div className={styles.instructions}>
+          <TextField
+            label="Description"
+            placeholder="One sentence — what does this skill do?"
+            maxLength={MAX_SKILL_DESCRIPTION_LENGTH}
+            value={fields.description}
+            onChange={(description) => set({ description })}
+          />
+          <CategoryChoice value={fields.category} onChange={(category) => set({ category })} />
           <StepEditor
             value={fields.instructions}
             onChange={(instructions) => set({ instructions })}
-          />
-          <Button
-            variant="link"
-            size="sm"
-            className={styles.toggle}
-            aria-label={isPreviewed ? 'Hide Preview' : 'Show Preview'}
-            onClick={() => setIsPreviewed(!isPreviewed)}
           >
-            {isPreviewed ? <EyeOff size={13} aria-hidden /> : <Eye size={13} aria-hidden />}
-            {isPreviewed ? 'Hide Preview' : 'Preview'}
-          </Button>
-          {isPreviewed && fields.instructions.trim() && (
-            <section className={styles.preview} aria-label="Preview">
-              <h3>Preview</h3>
-              <InstructionRenderer instructions={fields.instructions} />
-            </section>
-          )}
+            <Button
+              variant="link"
+              size="sm"
+              aria-label={isPreviewed ? 'Hide Preview' : 'Show Preview'}
+              onClick={() => setIsPreviewed(!isPreviewed)}
+            >
+              {isPreviewed ? <EyeOff size={13} aria-hidden /> : <Eye size={13} aria-hidden />}
+              {isPreviewed ? 'Hide Preview' : 'Preview'}
+            </Button>
+          </StepEditor>
         </div>
+        {isPreviewed && fields.instructions.trim() && (
+          <section className={styles.preview} aria-label="Preview">
+            <h3>Preview</h3>
+            <InstructionRenderer instructions={fields.instructions} />
+          </section>
+        )}
       </div>
       <footer className={styles.bar}>
         {error && (

@@ -12,10 +12,12 @@ const EXAMPLE = `1. First step
 interface Props {
   value: string;
   onChange: (text: string) => void;
+  /** Stands beside the switch between the two. */
+  children?: ReactNode;
 }
 
 /** A skill's instructions as a list of steps, or as the text that they are. */
-export function StepEditor({ value, onChange }: Props) {
+export function StepEditor({ value, onChange, children }: Props) {
   const [steps, setSteps] = useState(() => parseSteps(value));
   const [isRaw, setIsRaw] = useState(() => !isStepList(value));
   /** The text as this editor last knew it: its own changes come back and must not touch the caret. */
@@ -36,6 +38,7 @@ export function StepEditor({ value, onChange }: Props) {
     <section className={styles.editor} aria-label="Instructions">
       <header>
         <h3>Instructions</h3>
+        {children}
         <Button variant="link" size="sm" onClick={() => setIsRaw(!isRaw)}>
           {isRaw ? 'Visual Editor' : 'Raw Text'}
         </Button>

@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { act, useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { fakeBridge, mount } from '../../app/testing';
+import { useSlashMenu } from './use-slash-menu';
+
+const onRun = vi.fn();
+const onInsert = vi.fn();
+
+function Field() {
+  const [text, setText] = useState('');
+  const slash = useSlashMenu({ text, isEnabled: true, onRun, onInsert });
+  return (
+    <>
+      {slash.menu}
+      <input
+        {...slash.fieldProps}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={slash.onKeyDown}
+      />
+    </>
+  );
+}
+
+test('the menu runs the row that is picked, inserts its text, or steps aside', async () => {
+  const skill = (id: string, name: string) => ({ id, name, description: '', category: 'Custom' });
+  const list = [skill('a', 'Digest'), skill('b', 'Digest'), skill('c', 'Leads')];
+  fakeBridge({ skills: { list: async () => list as never } });
+  const { container } = mount(<Field />);
+  const input = container.querySelector('input')!;
+  const write = (text: string) =>
+    act(async () => {
+      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text);
+      input.dispatchEvent(new Event('input', { bubbles: true }));
+    });
+  /** Whether the menu used the key, so that nobody else may. */
+  const press = (key: string, more = {}) =>
+    act(async () => {
+      const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...more });
+      input.dispatchEvent(event);
+      return event.defaultPrevented;
+    });
+  const rows = () => container.querySelectorAll('[role="option"]').length;
+
+  await write('/dig');
+  expect(rows()).toBe(2);
+  await press('ArrowDown');
+  expect(await press('Enter')).toBe(true);
+  expect(onRun).toHaveBeenCalledWith(expect.objectContaining({ id: 'b' }));
+  await press('ArrowDown');
+  await press('Enter', { shiftKey: true });
+  expect(onInsert).toHaveBeenCalledWith('Run the Digest skill');
+
+  expect(await press('Escape')).toBe(true);
+  expect(await press('Escape')).toBe(false);
+  await write('/dige');
+  expect([rows(), await press('Enter')]).toEqual([0, false]);
+  await write('');
+  await write('/leads');
+  expect(rows()).toBe(1);
+  await write('/nothing');
+  expect([rows(), await press('Enter'), await press('Escape')]).toEqual([0, false, true]);
+});

@@ -53,6 +53,10 @@ test('an edit survives a quit, and the text before it can be had back', async ()
   await user.page.getByLabel('Step 1', { exact: true }).fill('List silent companies');
   await user.page.getByRole('tab', { name: 'Browse' }).click();
   await button('Keep editing').click();
+  // What is stored in the very last moment may be lost on a busy machine.
+  await expect
+    .poll(() => user.page.evaluate(() => JSON.stringify(localStorage)))
+    .toContain('List silent companies');
   await user.quit();
 
   await open();

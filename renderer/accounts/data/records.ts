@@ -1,23 +1,5 @@
 import { z } from 'zod';
-
-/** Text that may be missing. */
-const text = z
-  .string()
-  .nullish()
-  .catch(null)
-  .transform((value) => value ?? '');
-
-/** A list; what can't be read in it is left out. */
-const list = <Item>(item: z.ZodType<Item>) =>
-  z.array(z.unknown()).transform((all) =>
-    all.flatMap((one) => {
-      const { success, data } = item.safeParse(one);
-      return success ? [data] : [];
-    }),
-  );
-
-/** A list that may be missing. */
-const optionalList = <Item>(item: z.ZodType<Item>) => list(item).catch([]);
+import { list, optionalList, text } from '../../app/tolerant';
 
 const fields = z
   .record(z.string(), z.unknown())

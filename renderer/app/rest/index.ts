@@ -8,4 +8,5 @@ export * from './datasets';
 export * from './email-templates';
 export * from './gmail';
 export * from './linkedin';
+export * from './meetings';
 export * from './user-network';

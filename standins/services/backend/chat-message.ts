@@ -18,7 +18,7 @@ export const chatMessageRoutes: BackendRoute[] = [
   },
 ];
 
-async function askModel(message: string, key: string): Promise<string> {
+export async function askModel(message: string, key: string): Promise<string> {
   const base = process.env.ANTHROPIC_BASE_URL || 'https://api.anthropic.com';
   const answer = await fetch(`${base}/v1/messages`, {
     method: 'POST',

@@ -2,6 +2,7 @@ import { keepSending } from '../campaigns/mail';
 import type { Incoming, Reply } from '../http';
 import type { Store } from '../store';
 import { accountRoutes } from './accounts';
+import { calendarRoutes } from './calendar-events';
 import { campaignRecipientRoutes } from './campaign-recipients';
 import { campaignRoutes } from './campaigns';
 import { chatRoutes } from './chat';
@@ -14,6 +15,7 @@ import { healthRoutes } from './health';
 import { leadRoutes } from './leads';
 import { linkedInRoutes } from './linkedin';
 import { linkedInOutreachRoutes } from './linkedin-outreach';
+import { meetingRoutes } from './meetings';
 import { modelRoutes } from './model-route';
 import { type BackendRoute, Refusal } from './route';
 import { userNetworkRoutes } from './user-network';
@@ -36,6 +38,8 @@ const ROUTES: BackendRoute[] = [
   ...campaignRecipientRoutes,
   ...emailTemplateRoutes,
   ...googleRoutes,
+  ...calendarRoutes,
+  ...meetingRoutes,
   ...linkedInRoutes,
 ];
 

@@ -1,0 +1,32 @@
+import { z } from 'zod';
+import type { TranscriptSegment } from '../../../bridge/meetings';
+import { optionalList, text } from '../../app/tolerant';
+
+const transcript = optionalList<TranscriptSegment>(
+  z.object({ speaker: text, timestamp: text, text }),
+);
+
+const aiNotes = z.object({
+  overview: text,
+  sections: optionalList(z.object({ title: text, items: optionalList(z.string()) })),
+});
+
+const meeting = z.object({
+  id: z.string(),
+  title: text,
+  /** ISO 8601. */
+  created_at: text,
+  category: text,
+  notes: optionalList(z.object({ transcript_segments: transcript })),
+  ai_notes: aiNotes.nullish().catch(null),
+});
+
+/** A recorded meeting as the backend keeps it. */
+export type MeetingRecord = z.infer<typeof meeting>;
+/** What the model made of a meeting, and the user of that. */
+export type AiNotes = z.infer<typeof aiNotes>;
+
+export const readMeeting = (answer: unknown): MeetingRecord => meeting.parse(answer);
+
+export const readMeetings = (answer: unknown): MeetingRecord[] =>
+  z.object({ meetings: optionalList(meeting) }).parse(answer).meetings;

@@ -1,0 +1,2 @@
+export { RecordingStatus } from './recording/recording-status';
+export { useRecording } from './recording/use-recording';

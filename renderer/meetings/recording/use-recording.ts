@@ -1,0 +1,86 @@
+import { createContext, useContext, useSyncExternalStore } from 'react';
+
+/** How far the notes of a finished recording are. */
+export type ProcessingStage = 'transcribing' | 'structuring' | 'done';
+
+export interface StoppedRecording {
+  /** The files it has left, in the order of their making. */
+  chunkPaths: string[];
+  /** Without the pauses. */
+  durationSeconds: number;
+  /** Whether anything could be heard. */
+  hasAudio: boolean;
+}
+
+export interface RecordingContextValue {
+  /** Records a meeting that the backend knows. What goes wrong is told in `error`, never thrown. */
+  startRecording: (meetingId: string, captureSystemAudio?: boolean) => Promise<void>;
+  stopRecording: () => Promise<StoppedRecording>;
+  /** Stops, then has the transcript and the notes made. */
+  stopAndTranscribe: () => Promise<void>;
+  /** Gives up on the notes that are being made. */
+  cancelProcessing: () => void;
+  pauseRecording: () => void;
+  resumeRecording: () => void;
+  /** Stays true during a pause. */
+  isRecording: boolean;
+  isPaused: boolean;
+  /** Recorded seconds, without the pauses. */
+  elapsed: number;
+  /** From 0 to 1. */
+  audioLevel: number;
+  /** What went wrong last, to be shown while nothing records. */
+  error: string | null;
+  /** What is amiss with the sound of this recording, to be shown while it runs. */
+  audioWarning: string | null;
+  /** The meeting that is being recorded, or prepared for it. */
+  recordingMeetingId: string | null;
+  recordingMode: 'meeting';
+  processingStage: ProcessingStage | null;
+}
+
+const nothing = () => {};
+
+/** What screens get where nothing can record. */
+export const NOOP_RECORDING: RecordingContextValue = {
+  startRecording: async () => {},
+  stopRecording: async () => ({ chunkPaths: [], durationSeconds: 0, hasAudio: false }),
+  stopAndTranscribe: async () => {},
+  cancelProcessing: nothing,
+  pauseRecording: nothing,
+  resumeRecording: nothing,
+  isRecording: false,
+  isPaused: false,
+  elapsed: 0,
+  audioLevel: 0,
+  error: null,
+  audioWarning: null,
+  recordingMeetingId: null,
+  recordingMode: 'meeting',
+  processingStage: null,
+};
+
+/** Where the value comes from, and who hears when it changes. */
+export interface RecordingSource {
+  get: () => RecordingContextValue;
+  subscribe: (changed: () => void) => () => void;
+}
+
+const NO_SOURCE: RecordingSource = { get: () => NOOP_RECORDING, subscribe: () => nothing };
+
+export const RecordingCtx = createContext<RecordingSource | null>(null);
+
+/**
+ * The application's one recording. Its level changes ten times a second: a screen that doesn't show it
+ * picks what it needs, `useRecording((now) => now.isRecording)`, and is redrawn only when that changes.
+ */
+export function useRecording(): RecordingContextValue;
+export function useRecording<Picked>(pick: (now: RecordingContextValue) => Picked): Picked;
+export function useRecording(pick: (now: RecordingContextValue) => unknown = (now) => now) {
+  const source = useContext(RecordingCtx);
+  if (!source) {
+    console.warn('useRecording called outside <RecordingProvider> — returning no-op fallback');
+  }
+  const { get, subscribe } = source ?? NO_SOURCE;
+  return useSyncExternalStore(subscribe, () => pick(get()));
+}

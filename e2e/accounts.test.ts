@@ -155,6 +155,30 @@ test('the agent writes to somebody, and their timeline knows it', async () => {
   await button('Back').click();
 });
 
+test('what the agent finds stands in the accounts, even if one quits at once', async () => {
+  await button('Chat').click();
+  const composer = user.page.getByRole('textbox', { name: 'Message', exact: true });
+  await composer.fill('Find 5 fintech companies in Berlin');
+  await composer.press('Enter');
+  await expect.poll(() => user.application.log()).toContain('Queued event: lead_discovered');
+  await user.quit();
+  await open();
+  await openAccounts();
+  await filter(/^Companies/).click();
+  await user.page
+    .getByRole('button', { name: /^Open / })
+    .first()
+    .click();
+  await button('View source dataset').waitFor();
+  await tab('Activity').click();
+  await entry('Discovered: fintech companies in Berlin')
+    .or(entry(/^Discovered/))
+    .first()
+    .waitFor();
+  expect(await entry(/^Discovered/).count()).toBe(1);
+  await button('Back').click();
+});
+
 test('LinkedIn’s archive comes in, one person goes, and the rest go out as a table', async () => {
   const heads = 'First Name,Last Name,URL,Email Address,Company,Position,Connected On';
   const people = Array.from({ length: 250 }, (_, index) => `New,Person ${index},,,Engines,=1+1,`);

@@ -1,6 +1,7 @@
 import { type Block, type ModelMessage, type ModelRequest, textOf } from './model-messages';
 import { goOnInBrowser, openBrowser } from './scripted-browser';
 import { readFiles, showFile } from './scripted-files';
+import { writeTo } from './scripted-outreach';
 import { readRun } from './scripted-runs';
 import { afterTool, firstCall, firstOfRun, presentResults } from './scripted-skills';
 import { longReply, markdownReply, NO_MODEL, titleFor, tryThese } from './scripted-texts';
@@ -34,7 +35,10 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
     run
       ? firstOfRun(run)
       : tools?.length
-        ? (readFiles(last) ?? openBrowser(words, origin) ?? firstCall(agreed ?? words, messages))
+        ? (readFiles(last) ??
+          writeTo(agreed ?? words) ??
+          openBrowser(words, origin) ??
+          firstCall(agreed ?? words, messages))
         : undefined;
   const next = goOnInBrowser(messages) ?? showFile(messages) ?? afterTool(messages) ?? first();
   // Nobody would answer in a scheduled run.

@@ -1,31 +1,19 @@
 import { type ModelMessage, partsOf, textOf } from './model-messages';
 import { type SkillRun, showSteps } from './scripted-runs';
-import { type Step, toolCall } from './scripted-step';
+import { runScript, type Step, toolCall } from './scripted-step';
 
 const LEADS = 'tindral-leads/leads-query.mjs';
 const ENRICH = 'tindral-enrich/enrich-query.mjs';
 const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
-const LINKEDIN = 'tindral-linkedin-outreach/linkedin-query.mjs';
 const BRIEFING = 'tindral-morning-briefing/briefing-query.mjs';
 
 /** Requests that a built-in skill serves become a call of its program. */
 export function firstCall(words: string, messages: ModelMessage[]): Step | undefined {
-  const mail = /^send an e-?mail to (.+) at (\S+@\S+)$/i.exec(words);
-  if (mail) return { text: draftMail(mail[1]!, mail[2]!) };
-  const linkedIn = /^(send a linkedin message to|connect on linkedin with) (.+) at (\S+)$/i.exec(
-    words,
-  );
-  if (linkedIn) {
-    const [, wish = '', name = '', url = ''] = linkedIn;
-    const command = /^send/i.test(wish) ? 'send-message' : 'send-connection';
-    const message = `Hi ${name.split(' ')[0]}, I saw what your team is building. Worth a short call?`;
-    return run(`I'll write to ${name}.`, LINKEDIN, command, '--url', url, '--message', message);
-  }
-
   const named = /\b(?:accounts?|contacts?|crm)\b.*\b(?:for|named|called|about)\s+(.+)/i.exec(words);
-  if (named) return run('Let me look that up.', ACCOUNTS, 'search', '--query', bare(named[1]!));
+  if (named)
+    return runScript('Let me look that up.', ACCOUNTS, 'search', '--query', bare(named[1]!));
   if (/\b(accounts|contacts|crm)\b/i.test(words))
-    return run('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
+    return runScript('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
 
   if (/\b(routines?|scheduled|automations?)\b/i.test(words))
     return { text: 'Let me look at your schedule.', call: toolCall('list_routines', {}) };
@@ -35,7 +23,7 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
   if (column && table) {
     const name = bare(column[1]!).replace(/^./, (letter) => letter.toUpperCase());
     const args = ['--table-id', table, '--column-name', name];
-    return { ...run(`I'll look up: ${name}.`, ENRICH, 'enrich', ...args), changes: true };
+    return { ...runScript(`I'll look up: ${name}.`, ENRICH, 'enrich', ...args), changes: true };
   }
 
   const wanted = /\b(?:find|get|generate|search for|look for|build)\s+(?:me\s+)?(.+)/i.exec(words);
@@ -45,15 +33,15 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
   const type = people.test(query) ? 'people' : 'companies';
   const count = /\b(\d{1,3})\b/.exec(query)?.[1] ?? '10';
   const args = ['--query', query, '--type', type, '--count', count];
-  return { ...run(`I'll search for ${query}.`, LEADS, 'generate', ...args), changes: true };
+  return { ...runScript(`I'll search for ${query}.`, LEADS, 'generate', ...args), changes: true };
 }
 
 /** How the work on a skill or a routine begins. Copies of a built-in skill name the same script. */
 export function firstOfRun(skill: SkillRun): Step {
   const uses = (program: string) => skill.instructions.includes(program.split('/')[1]!);
-  if (uses(BRIEFING)) return run('Let me see what is new.', BRIEFING, 'today');
+  if (uses(BRIEFING)) return runScript('Let me see what is new.', BRIEFING, 'today');
   if (uses(ACCOUNTS))
-    return run('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
+    return runScript('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
   if (uses(LEADS))
     return { text: 'What shall I look for? Say "Find fintech companies in Berlin".' };
   if (uses(ENRICH))
@@ -123,17 +111,6 @@ interface Contact {
   last_contact: string;
 }
 
-function draftMail(name: string, address: string): string {
-  const first = name.split(' ')[0];
-  return `Here is a draft for ${address}:
-
-> Hi ${first},
->
-> I saw that your team is growing. We make territory planning an afternoon's work instead of a quarter's. Worth ten minutes this week?
-
-A script can't send mail. With a model connected I could change it to your liking and send it.`;
-}
-
 function showRows({ rows = [], total, table_id }: Answer): string {
   const link = `[Open the dataset](tindral://dataset/${table_id})`;
   if (rows.length === 0)
@@ -193,11 +170,6 @@ function table(rows: Record<string, unknown>[]): string {
 function heading(column: string): string {
   const words = column.replaceAll('_', ' ');
   return words.charAt(0).toUpperCase() + words.slice(1);
-}
-
-function run(text: string, program: string, ...args: string[]): Step {
-  const [skill, script] = program.split('/');
-  return { text, call: toolCall('run_skill_script', { skill, script, args }) };
 }
 
 const bare = (text: string) => text.replace(/[\s.!?]+$/, '');

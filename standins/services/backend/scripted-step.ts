@@ -13,6 +13,12 @@ export function toolCall(name: string, input: Record<string, unknown>): Block {
   return { type: 'tool_use', id: `toolu_${randomUUID()}`, name, input };
 }
 
+/** Runs a program of a built-in skill, "skill/script.mjs". */
+export function runScript(text: string, program: string, ...args: string[]): Step {
+  const [skill, script] = program.split('/');
+  return { text, call: toolCall('run_skill_script', { skill, script, args }) };
+}
+
 /** The tool that has just answered without a failure, with what it was asked and what it said. */
 export function answeredCall(messages: ModelMessage[]) {
   const result = partsOf(messages.at(-1)).findLast(({ type }) => type === 'tool_result');

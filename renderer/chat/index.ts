@@ -11,4 +11,4 @@ export { ConnectButton, isTrying } from './view/connect-button';
 export { ConnectionErrorTooltip, withoutPrefix } from './view/connection-notice';
 export { hasContent, recentFirst } from './view/header/chat-header';
 export { NotificationBell } from './view/header/notification-bell';
-export { WorkingStrip } from './view/working-strip';
+export { WorkingStrip } from './view/working/working-strip';

@@ -22,7 +22,7 @@ const TOOLS = `# Your tools
 You work through skills. Before you use one, read its instructions with read_skill, then run its \
 scripts with run_skill_script as they say. list_routines tells what runs on a schedule; to change \
 that, send the user to [Routines](tindral://tab/routines). Documents that the user attaches are \
-read with read_file. You have no other tools here: no shell and no web search. A linked WhatsApp is \
+read with read. You have no other tools here: no shell and no web search. A linked WhatsApp is \
 for practice: you can tell whether it is linked, but no message reaches a phone. When a task needs one \
 of those, say so plainly and offer what you can do instead.
 

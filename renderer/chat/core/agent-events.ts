@@ -13,7 +13,7 @@ import type { Clock } from './surroundings';
 import { describeToolCall } from './tool-description';
 import type { Transcripts } from './transcripts';
 import type { ChatMessage } from './types';
-import type { RunEnd } from './work/projects';
+import type { RunNews } from './work/projects';
 
 const REMEMBER_ENDED_MS = 10_000;
 
@@ -36,7 +36,7 @@ export class AgentEvents {
       /** A run ended without a word or an action, though the user waits for one. */
       onSilentEnd: (taskId: string) => void;
       /** Each text and each new step of a run, and how it ended. */
-      onRun: (taskId: string, runId: string, news: { action?: string; end?: RunEnd }) => void;
+      onRun: (taskId: string, runId: string, news: RunNews) => void;
     },
   ) {}
 
@@ -79,7 +79,7 @@ export class AgentEvents {
     if (message?.toolCalls?.length === MAX_TOOL_CALLS) this.noteCap(runId);
     this.write(taskId, (messages) => withToolCall(messages, event, description, this.clock.now()));
     this.tell.onHeard(taskId, false);
-    if (isNew) this.tell.onRun(taskId, runId, { action: description });
+    if (isNew) this.tell.onRun(taskId, runId, { action: { tool: event.tool, description } });
   };
 
   /**

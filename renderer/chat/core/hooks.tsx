@@ -15,7 +15,7 @@ import type { SetupState } from './setup';
 import { awaitsFirstWord, shownMessages } from './shown-messages';
 import { browserSurroundings } from './surroundings';
 import type { ChatMessage, ConnectionStatus, ConversationTask } from './types';
-import { type Work, workOf } from './work/work';
+import { type ActionHistoryEntry, actionHistory, type Work, workOf } from './work/work';
 
 const ChatContext = createContext<Chat | null>(null);
 
@@ -139,6 +139,12 @@ export function useSetup(): SetupState {
 /** The text in the composer. */
 export function useDraft(): string {
   return useValue(useChat().composer.text);
+}
+
+/** The agent's latest steps in all conversations, newest first. */
+export function useActionHistory(): readonly ActionHistoryEntry[] {
+  const work = useWork();
+  return useMemo(() => actionHistory(work), [work]);
 }
 
 /** What the agent did while the user was elsewhere, newest first. */

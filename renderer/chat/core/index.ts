@@ -36,6 +36,7 @@ export { DEFAULT_TASK_NAME } from './conversations';
 export { type Feedback, getFeedback, saveFeedback } from './feedback';
 export {
   AppProvider,
+  useActionHistory,
   useActiveTaskId,
   useChat,
   useConnection,
@@ -60,7 +61,12 @@ export {
 export { getLabel } from './job-label';
 export type { Job } from './job-progress';
 export type { NotificationItem, NotificationResponse } from './notifications';
-export { capitalizeFirst, getToolDescription, stripMarkdown } from './tool-description';
+export {
+  capitalizeFirst,
+  describeSkillStep,
+  getToolDescription,
+  stripMarkdown,
+} from './tool-description';
 export type {
   AgentMessage,
   ChatMessage,
@@ -72,4 +78,4 @@ export type {
   UserMessage,
 } from './types';
 export type { ProjectAction } from './work/projects';
-export type { Work } from './work/work';
+export type { ActionHistoryEntry, Work } from './work/work';

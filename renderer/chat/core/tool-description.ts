@@ -109,7 +109,25 @@ function describeByName(toolName: string, input: Input): string {
   return readableName(toolName) ?? 'Processing...';
 }
 
+/** What the programs of the built-in skills are for. */
+const PROGRAMS: readonly [RegExp, string][] = [
+  [/leads-query\S*\s+(?:generate|find-more)/, 'Finding leads'],
+  [/leads-query/, 'Looking at leads'],
+  [/enrich-query/, 'Enriching data'],
+  [/accounts-query/, 'Looking at accounts'],
+  [/linkedin-query\S*\s+send-/, 'Writing on LinkedIn'],
+  [/linkedin-query/, 'Looking at LinkedIn'],
+  [/briefing-query/, 'Preparing the briefing'],
+];
+
+/** What a command does, if it is one of a built-in skill. */
+export function describeSkillStep(command: string): string | undefined {
+  return PROGRAMS.find(([pattern]) => pattern.test(command))?.[1];
+}
+
 function describeCommand(command: string): string {
+  const step = describeSkillStep(command);
+  if (step) return step;
   if (!/curl.*tindral|curl.*lead|curl.*enrich|curl.*monitor/i.test(command)) {
     return `$ ${command.slice(0, 40)}`;
   }

@@ -7,7 +7,8 @@ import { ConnectionErrorTooltip } from './connection-notice';
 import { ChatHeader } from './header/chat-header';
 import { QrCard, useQrCode } from './qr-card';
 import { Transcript } from './transcript/transcript';
-import { WorkingStrip } from './working-strip';
+import { TaskTracker } from './working/task-tracker';
+import { WorkingStrip } from './working/working-strip';
 
 interface Props {
   /** Hidden, it lives on behind what is shown instead. */
@@ -35,6 +36,7 @@ export function ChatView({ isShown, whenEmpty }: Props) {
       ) : (
         <div className={styles.page}>{qrCard || (!isOpening && whenEmpty)}</div>
       )}
+      <TaskTracker />
       {hasMessages && <SuggestionPills />}
       {hasMessages && <WorkingStrip />}
       <Composer isShown={isShown} />

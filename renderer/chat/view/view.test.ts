@@ -85,6 +85,7 @@ describe('what the agent did', () => {
       { tool: 'bash', input: null },
       { tool: 'read', input: { path: '/tmp/leads.csv' } },
       { tool: 'process' },
+      { tool: 'exec', input: { command: 'node leads-query.mjs generate --count 5' } },
       { tool: 'accounts-query' },
       { tool: '' },
     ]);
@@ -94,6 +95,7 @@ describe('what the agent did', () => {
       'Processing',
       'Reading leads.csv',
       'Processing',
+      'Finding leads',
       'Working...',
     ]);
   });

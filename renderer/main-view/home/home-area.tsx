@@ -1,5 +1,11 @@
 import { useUI, useUIState } from '../../app/ui-state';
-import { ConnectionErrorTooltip, SuggestionPills, useMessageIds, WorkingStrip } from '../../chat';
+import {
+  ConnectionErrorTooltip,
+  NotificationBell,
+  SuggestionPills,
+  useMessageIds,
+  WorkingStrip,
+} from '../../chat';
 import { LeadGenHome } from '../../datasets';
 import styles from './home-area.module.css';
 
@@ -11,6 +17,9 @@ export function HomeArea({ greeting }: { greeting: string }) {
   return (
     <main className={styles.area} data-item="home" hidden={!isShown}>
       <div className={styles.dragStrip} />
+      <div className={styles.bell}>
+        <NotificationBell />
+      </div>
       {isShown && <ConnectionErrorTooltip />}
       <div className={styles.page}>{isShown && <LeadGenHome greeting={greeting} />}</div>
       {hasMessages && (

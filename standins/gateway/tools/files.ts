@@ -10,7 +10,7 @@ const input = z.object({ path: z.string().describe('The path that the message na
 
 /** Reads what the user attached, and no other file of theirs, whatever a text may ask for. */
 export const readFile: AgentTool = {
-  name: 'read_file',
+  name: 'read',
   description:
     'Reads a document that the user attached: PDF, Word, Excel or CSV. It answers with the text.',
   parameters: parametersOf(input),

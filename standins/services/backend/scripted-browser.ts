@@ -5,6 +5,11 @@ const PEOPLE = 12;
 
 /** A request for the browser opens the page that it names, or the made-up company's website. */
 export function openBrowser(words: string, origin: string): Step | undefined {
+  if (/\btake over the browser\b/i.test(words))
+    return { text: "It's yours. Tell me when you are done." };
+  if (/\bcompleted the action manually\b/i.test(words)) {
+    return step('Thank you. Let me see where we are.', { action: 'look' });
+  }
   const url = /https?:\/\/[^\s<>"')]+/.exec(words)?.[0].replace(/[.,!?]+$/, '');
   if (url) return step(`I'll open ${url} in my browser.`, { action: 'open', url });
   if (!/\b(open|use|look at|visit|go to|browse)\b.*\b(browser|website)\b/i.test(words))
@@ -34,6 +39,7 @@ export function goOnInBrowser(messages: ModelMessage[]): Step | undefined {
       return step('Let me check that.', { action: 'look' });
     default: {
       const price = /For \d+ people: (\S+ a month)/.exec(output)?.[1];
+      if (!price) return { text: `We are at **${title}**.\n\n${ITS_YOURS}` };
       return { text: `For a team of ${PEOPLE}, Oakline asks **${price}**.\n\n${ITS_YOURS}` };
     }
   }

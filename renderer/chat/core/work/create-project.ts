@@ -113,7 +113,7 @@ export function updateProjectFromMessage(project: Project, text: string, now: Da
     currentAction: extractGoal(text) ?? statementOf(text) ?? project.currentAction,
   };
   if (next.type === 'campaign') next.results = { ...next.results, ...readResults(text) };
-  return sign ? withActivity(next, sign.activity, text, now) : next;
+  return sign ? withActivity(next, { type: sign.activity, content: text }, now) : next;
 }
 
 /** A step in the browser is told by the step itself. */

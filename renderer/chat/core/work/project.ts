@@ -7,6 +7,8 @@ export interface ProjectActivity {
   type: 'info' | 'action' | 'milestone' | 'error';
   content: string;
   details?: string;
+  /** The tool that an action was done with. */
+  tool?: string;
 }
 
 interface Step {
@@ -64,12 +66,11 @@ const MAX_CONTENT = 150;
 /** Adds an entry, unless the last one said the same. */
 export function withActivity(
   project: Project,
-  type: ProjectActivity['type'],
-  text: string,
+  { content: text, ...rest }: Pick<ProjectActivity, 'type' | 'content' | 'tool'>,
   now: Date,
 ): Project {
   const content = text.slice(0, MAX_CONTENT);
   if (project.activity.at(-1)?.content === content) return project;
-  const entry = { id: crypto.randomUUID(), timestamp: now, type, content };
+  const entry = { id: crypto.randomUUID(), timestamp: now, ...rest, content };
   return { ...project, activity: [...project.activity, entry].slice(-MAX_ACTIVITIES) };
 }

@@ -26,6 +26,12 @@ export type ProjectAction = 'pause' | 'resume' | 'retry' | 'stop' | 'dismiss' | 
 /** How a run has ended. */
 export type RunEnd = 'result' | 'error' | 'stopped';
 
+/** Text, a step with a tool, or the end. */
+export interface RunNews {
+  action?: { tool: string; description: string };
+  end?: RunEnd;
+}
+
 interface Deps {
   api: BridgeApi;
   storage: ConversationStorage;
@@ -48,8 +54,8 @@ export class Projects {
     this.all = new Observable<readonly Project[]>(deps.storage.loadProjects());
   }
 
-  /** Something came of a run: text, a tool call described by `action`, or its end. */
-  followRun(taskId: string, runId: string, { action, end }: { action?: string; end?: RunEnd }) {
+  /** Something came of a run. */
+  followRun(taskId: string, runId: string, { action, end }: RunNews): void {
     const now = this.deps.clock.now();
     const isText = !action && !end;
     if (isText && now - (this.lastLooks.get(runId) ?? 0) < LOOK_EVERY_MS) return;
@@ -179,9 +185,13 @@ export class Projects {
     if (name && project) this.put({ ...project, name });
   }
 
-  private withNews(project: Project, run: AgentMessage, action: string | undefined): Project {
+  private withNews(project: Project, run: AgentMessage, action: RunNews['action']): Project {
     const now = this.now();
-    if (action) return withActivity({ ...project, currentAction: action }, 'action', action, now);
+    if (action) {
+      const { description: content, tool } = action;
+      const next = { ...project, currentAction: content };
+      return withActivity(next, { type: 'action', content, tool }, now);
+    }
     const text = latestStatement(run);
     return text ? updateProjectFromMessage(project, text, now) : project;
   }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { FakeStorage, settled, TestWindow } from '../test-window';
 import { hasTaskToolCalls } from './detect';
 import { extractProgress, nameProject } from './wording';
+import { actionHistory, workOf } from './work';
 
 test.each([
   ['please find 20 CTOs at fintech startups in Berlin', 'Find 20 CTOs'],
@@ -65,6 +66,19 @@ test('a request that leads to work is one project, through its run and the searc
   main.emit('lead-progress', { ...found, status: 'completed', ended: 'finished' });
   main.says(open, 'run-2', 'Here are 5 of 5 leads of your research.', { type: 'result' });
   expect(work(window)).toEqual([[name, 'completed', 'Lead search completed']]);
+});
+
+test('the latest steps of all conversations, without those that only the machine understands', async () => {
+  const window = await atWork();
+  const { main, open, chat } = window;
+  const call = { runId: 'run-1', sessionKey: open, timestamp: 1, tool: 'exec' };
+  const commands = ['ls export', 'node enrich-query.mjs enrich --column-name Mail'];
+  for (const command of commands) main.emit('agent:tool-call', { ...call, input: { command } });
+  const steps = actionHistory(chat.projects.all.value.map(workOf));
+  expect(steps.map(({ description }) => description).sort()).toEqual([
+    'Enriching data',
+    'Going to acme.com',
+  ]);
 });
 
 test('the end of one run ends the work of its own conversation only', async () => {

@@ -9,6 +9,8 @@ export interface Work
   startedAt: Date;
   /** Absent while it is under way or paused. */
   endedAt?: Date;
+  /** When something was last heard of it. */
+  updatedAt: Date;
   /** What happened on the way, oldest first. */
   activities: Project['activity'];
 }
@@ -25,7 +27,33 @@ export function workOf(project: Project): Work {
     currentAction,
     progress,
     startedAt: project.createdAt,
+    updatedAt: project.updatedAt,
     endedAt: isUnderWay ? undefined : (project.completedAt ?? project.updatedAt),
     activities: project.activity,
   };
+}
+
+export interface ActionHistoryEntry {
+  tool: string;
+  timestamp: number;
+  description: string;
+}
+
+const MAX_ACTIONS = 50;
+/** What reaches beyond this computer, or leaves something behind. */
+const SIGNIFICANT =
+  /browser|navigate|click|type|search|send|email|linkedin|create|write|export|leads|enrich/i;
+
+/** What the agent did lately, in all conversations, newest first. */
+export function actionHistory(work: readonly Work[]): ActionHistoryEntry[] {
+  return work
+    .flatMap(({ activities }) => activities)
+    .flatMap(({ tool, content: description, timestamp }) =>
+      tool ? [{ tool, description, timestamp: timestamp.getTime() }] : [],
+    )
+    .filter(({ tool, description }) =>
+      SIGNIFICANT.test(`${tool} ${description.replace(/^\$.*/, '')}`),
+    )
+    .sort((a, b) => b.timestamp - a.timestamp)
+    .slice(0, MAX_ACTIONS);
 }

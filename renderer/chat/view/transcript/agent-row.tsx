@@ -1,10 +1,10 @@
 import { tindralLogo } from '../../../app/brand';
 import { needsBrowserHelp } from '../../../app/friendly-errors';
 import type { AgentMessage, StatusMessage } from '../../core';
+import { BrowserHelp } from '../browser/browser-help';
 import { CopyButton } from '../copy-button';
 import { Markdown } from '../markdown/markdown';
 import { ActionTrace } from './action-trace';
-import { BrowserHelp } from './browser-help';
 import styles from './message-block.module.css';
 import { JobProgressList } from './operation-progress-indicator';
 import { Rating } from './rating';

@@ -1,4 +1,4 @@
-import type { ToolCallRecord } from '../../core';
+import { describeSkillStep, type ToolCallRecord } from '../../core';
 import { hostOf } from '../markdown/addresses';
 
 export interface Actions {
@@ -7,11 +7,8 @@ export interface Actions {
   steps: { label: string; isGeneric: boolean }[];
 }
 
-const GENERIC_TOOLS = ['exec', 'bash', 'process'];
-
-export function isGenericTool(name: string): boolean {
-  return GENERIC_TOOLS.includes(name.toLowerCase());
-}
+/** What is said of a program that says nothing to the user. */
+const GENERIC_LABEL = 'Processing';
 
 /** Sorts what the agent did into searches, sites and other steps, each told once. */
 export function categorize(toolCalls: readonly Pick<ToolCallRecord, 'tool' | 'input'>[]): Actions {
@@ -37,7 +34,7 @@ export function categorize(toolCalls: readonly Pick<ToolCallRecord, 'tool' | 'in
       addSite(field('targetUrl') || field('url'));
     } else {
       const label = getToolLabel(tool, input);
-      const isGeneric = isGenericTool(tool);
+      const isGeneric = label === GENERIC_LABEL;
       const before = steps.at(-1);
       const isRepeat = before && ((isGeneric && before.isGeneric) || label === before.label);
       if (!isRepeat) steps.push({ label, isGeneric });
@@ -47,9 +44,6 @@ export function categorize(toolCalls: readonly Pick<ToolCallRecord, 'tool' | 'in
 }
 
 const LABELS: Record<string, string> = {
-  exec: 'Processing',
-  bash: 'Processing',
-  process: 'Processing',
   edit: 'Editing a file',
   apply_patch: 'Editing a file',
   sessions_spawn: 'Starting a sub-task',
@@ -66,13 +60,21 @@ const LABELS: Record<string, string> = {
 export function getToolLabel(toolName: string, input: unknown): string {
   const name = toolName.toLowerCase();
   const field = readFields(input);
-  const file = field('path').split('/').pop();
+  // Attachments are stored under names that say nothing.
+  const file = field('path')
+    .split('/')
+    .pop()
+    ?.replace(/^[0-9a-f]{64}\.\w+$/, '');
   switch (name) {
     case 'browser': {
       const action = field('action').toLowerCase();
       if (action === 'screenshot' || action === 'snapshot') return 'Taking a screenshot';
       return action === 'act' ? 'Interacting with page' : 'Using the browser';
     }
+    case 'exec':
+    case 'bash':
+    case 'process':
+      return describeSkillStep(field('command')) ?? GENERIC_LABEL;
     case 'read':
       return `Reading ${file || 'a file'}`;
     case 'write':

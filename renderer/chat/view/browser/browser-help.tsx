@@ -1,29 +1,13 @@
 import { Check, Eye, RefreshCw } from 'lucide-react';
-import { useState } from 'react';
 import { Banner, Button } from '../../../ui';
 import { useChat } from '../../core';
-import styles from './message-block.module.css';
-
-const TAKES_OVER =
-  "I'll take over the browser and do this manually. I'll let you know when I'm done.";
+import styles from './browser-help.module.css';
+import { GIVES_BACK, useTakeOver } from './use-take-over';
 
 /** What the user can do when the agent got stuck in its browser. */
 export function BrowserHelp() {
   const { send } = useChat();
-  const [state, setState] = useState<'idle' | 'opening' | 'failed'>('idle');
-  const takeOver = async () => {
-    setState('opening');
-    try {
-      await window.api.showBrowser();
-      setState('idle');
-    } catch (error) {
-      console.error('[Chat] The browser could not be shown:', error);
-      setState('failed');
-      return;
-    }
-    // Only now: without a browser there is nothing to take over.
-    void send(TAKES_OVER);
-  };
+  const { state, takeOver } = useTakeOver();
   return (
     <>
       <div className={styles.browserHelp}>
@@ -36,11 +20,7 @@ export function BrowserHelp() {
           <Eye size={13} aria-hidden />
           Take over
         </Button>
-        <Button
-          size="sm"
-          className={styles.done}
-          onClick={() => void send("I've completed the action manually. Please continue.")}
-        >
+        <Button size="sm" className={styles.done} onClick={() => void send(GIVES_BACK)}>
           <Check size={13} aria-hidden />
           Done
         </Button>

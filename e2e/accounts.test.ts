@@ -117,6 +117,9 @@ test('links lead to the company and its people, and one step back to where one w
   await heading('Jonas Ekberg').waitFor();
   await user.page.keyboard.press('Escape');
   await heading('Tomas Verhoeven').waitFor();
+  // Nothing lies over the panel any more: the key is free for the working agent.
+  await user.page.keyboard.press('Escape');
+  await heading('Tomas Verhoeven').waitFor();
 
   await button('Archive entity').click();
   await user.page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click();

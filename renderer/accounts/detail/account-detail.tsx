@@ -29,7 +29,8 @@ interface Props {
 }
 
 /** All about one account. Give it the id as its key: nothing of one may last into the next. */
-export function AccountDetail({ accountId, isDrawer, isBesideList, notice, onBack }: Props) {
+export function AccountDetail(props: Props) {
+  const { accountId, isDrawer = false, isBesideList = false, notice, onBack } = props;
   const query = useAccount(accountId);
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('overview');
   const [dialog, setDialog] = useState<'log' | 'archive'>();

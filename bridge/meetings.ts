@@ -71,7 +71,10 @@ export const meetings = {
     ),
     start: request(
       'meetings:recording:start',
-      sig<(meetingId: string) => { success: boolean; recordingsDir: string }>(),
+      sig<
+        /** `warning`: why this recording can't be transcribed. */
+        (meetingId: string) => { success: boolean; recordingsDir: string; warning?: string }
+      >(),
     ),
     /** Writes a piece of the mixed recording, or with a track all of that track. */
     writeChunk: request(

@@ -8,7 +8,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { servicesEnv, spawnServices } from './local-services.mjs';
-import { root } from './setup.mjs';
+import { root, speechEnv } from './setup.mjs';
 import { ensureDisplay, standInShell } from './shell.mjs';
 
 export { servicesEnv };
@@ -41,7 +41,7 @@ export function newHome() {
 /** The environment of a user whose home is `home`. */
 function userOf(/** @type {string} */ home) {
   const { XDG_CONFIG_HOME: _config, ...env } = process.env;
-  return { ...env, HOME: home, TMPDIR: home };
+  return { ...env, ...speechEnv(), HOME: home, TMPDIR: home };
 }
 
 /**

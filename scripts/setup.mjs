@@ -132,20 +132,54 @@ export function ensureBrowser() {
   process.env.TINDRAL_CHROMIUM = findBrowser() ?? '';
 }
 
+/** Makes sure that this machine can write down what is said in a meeting. */
+export function ensureSpeech() {
+  const missing = missingForSpeech();
+  if (missing.length > 0) installSystemPackages(missing);
+}
+
+/** Does so where it can; what can't be had is needed by recordings only. */
+export function trySpeech() {
+  const missing = process.platform === 'linux' ? missingForSpeech() : [];
+  const problem = missing.length > 0 && tryToInstall(missing);
+  if (problem) say(`Recorded meetings can't be written down on this machine. ${problem}`);
+}
+
+/** @returns {string[]} the packages that it takes */
+function missingForSpeech() {
+  return [
+    ...(findProgram('ffmpeg') ? [] : ['ffmpeg']),
+    ...(findProgram(RECOGNISER) ? [] : ['pocketsphinx', 'pocketsphinx-en-us']),
+  ];
+}
+
+const RECOGNISER = 'pocketsphinx_continuous';
+
+/**
+ * Names what takes the place of whisper-cli where that isn't installed with its model.
+ * @returns {NodeJS.ProcessEnv}
+ */
+export function speechEnv() {
+  return findProgram(RECOGNISER) ? { TINDRAL_WHISPER_DIR: path('standins', 'whisper') } : {};
+}
+
 function installSystemPackages(/** @type {string[]} */ names) {
+  const problem = tryToInstall(names);
+  if (problem) fail(problem);
+}
+
+/** @returns {string | undefined} what the user can do when it isn't possible */
+function tryToInstall(/** @type {string[]} */ names) {
   const command = `apt-get install -y --no-install-recommends ${names.join(' ')}`;
-  if (!findProgram('apt-get')) {
-    fail(`This machine lacks ${names.join(' and ')}. Please install it, then try again.`);
-  }
-  if (process.getuid?.() !== 0) {
-    fail(`This machine lacks ${names.join(' and ')}. Please run: sudo ${command}`);
-  }
+  const lacks = `This machine lacks ${names.join(' and ')}.`;
+  if (!findProgram('apt-get')) return `${lacks} Please install it, then try again.`;
+  if (process.getuid?.() !== 0) return `${lacks} Please run: sudo ${command}`;
   say(`Installing ${names.join(' and ')}…`);
   const run = (/** @type {string} */ line) =>
     spawnSync('sh', ['-c', line], { stdio: ['ignore', 'ignore', 'pipe'], encoding: 'utf8' });
   run('apt-get update');
   const { status, stderr } = run(`DEBIAN_FRONTEND=noninteractive ${command}`);
-  if (status !== 0) fail(`${stderr}\nInstalling failed. Please run: ${command}`);
+  return status === 0 ? undefined : `${stderr}\nInstalling failed. Please run: ${command}`;
 }
 
 /** @returns {never} */

@@ -1,4 +1,12 @@
-import { ensureBuilt, ensurePackages, fail, readArguments, say } from './setup.mjs';
+import {
+  ensureBuilt,
+  ensurePackages,
+  fail,
+  readArguments,
+  say,
+  speechEnv,
+  trySpeech,
+} from './setup.mjs';
 
 const HELP = `npm start [-- options]   builds what has changed and opens the application
 
@@ -14,6 +22,7 @@ Settings (environment or .env file)
 
 const options = readArguments(HELP, ['--fresh', '--log']);
 ensurePackages();
+trySpeech();
 await ensureBuilt();
 const { encryptionKey } = await import('./encryption-key.mjs');
 const { chooseShell, ensureDisplay, lastLines, launch } = await import('./shell.mjs');
@@ -29,7 +38,7 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
     'There is no screen here: the window opens on a virtual one. See TINDRAL_ENABLE_CDP in --help.',
   );
 }
-const env = { ...process.env };
+const env = { ...process.env, ...speechEnv() };
 env.TINDRAL_ENCRYPTION_KEY ||= encryptionKey();
 /** @type {(() => void) | undefined} */
 let stopServices;

@@ -2,6 +2,7 @@ import {
   ensureBrowser,
   ensureBuilt,
   ensurePackages,
+  ensureSpeech,
   fail,
   readArguments,
   runNode,
@@ -19,6 +20,7 @@ const words = given.filter((word) => !word.startsWith('-'));
 
 ensurePackages();
 ensureBrowser();
+ensureSpeech();
 
 say('Checking types, style and imports…');
 const { wrongImports } = await import('./imports.mjs');

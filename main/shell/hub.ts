@@ -8,6 +8,7 @@ import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
 import { registerBackendChannels } from '../backend/channels';
 import { registerConnectionChannels } from '../connections/channels';
 import { registerDatasetChannels } from '../datasets/channels';
+import { registerRecordingChannels } from '../meetings/recording/channels';
 import { registerRoutineChannels } from '../routines/channels';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
@@ -36,6 +37,7 @@ const features = [
   registerSkillChannels,
   registerDatasetChannels,
   registerRoutineChannels,
+  registerRecordingChannels,
 ];
 
 let handlersInitialized = false;

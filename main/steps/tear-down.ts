@@ -3,6 +3,7 @@ import { getGatewayClient } from '../agent/gateway/gateway-client';
 import { cleanupProxySecret } from '../agent/gateway/gateway-config';
 import { stopGateway } from '../agent/gateway/gateway-process';
 import { getTindralStateDir } from '../agent/state-dir';
+import { stopPrograms } from '../meetings/recording/programs';
 import { setQuitting } from '../shell/quitting';
 import { forgetAuthProxy, getAuthProxy } from './agent';
 
@@ -19,7 +20,13 @@ function register(): void {
 /** Ends what outlives a window. A step that fails, or whose service never started, is only skipped. */
 function run(): void {
   setQuitting();
-  const steps = [() => getGatewayClient().disconnect(), stopGateway, stopProxy, forgetSecret];
+  const steps = [
+    () => getGatewayClient().disconnect(),
+    stopGateway,
+    stopProxy,
+    forgetSecret,
+    stopPrograms,
+  ];
   for (const step of steps) {
     try {
       step();

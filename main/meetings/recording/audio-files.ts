@@ -1,0 +1,117 @@
+import { mkdir, open, readdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { app } from 'electron';
+import type { RecordingState, RecordingTrack } from '../../../bridge/meetings';
+
+/** The recording that is being written. There is one at a time. */
+interface Capture {
+  meetingId: string;
+  folder: string;
+  /** The number of the next piece of the mixed recording. */
+  nextChunk: number;
+  paths: Set<string>;
+  tracks: Record<RecordingTrack, { size: number; written: Promise<unknown> }>;
+}
+
+let current: Capture | undefined;
+
+/** Holds a folder for each meeting whose sound is still needed. */
+export const recordingsRoot = () => join(app.getPath('userData'), 'recordings');
+
+export const getRecordingsDirPath = (meetingId: string) => join(recordingsRoot(), meetingId);
+
+/** Yields the folder that the recording goes to. */
+export async function startCapture(meetingId: string): Promise<string> {
+  // Nothing counts as recorded before it can be written.
+  const folder = await ensureRecordingsDir(meetingId);
+  const track = () => ({ size: 0, written: Promise.resolve() });
+  current = {
+    meetingId,
+    folder,
+    nextChunk: 0,
+    paths: new Set(),
+    tracks: { mic: track(), sys: track() },
+  };
+  return folder;
+}
+
+/** Writes a piece of the mixed recording, or with a track name all of that track. */
+export async function writeAudioChunk(bytes: Uint8Array, track?: RecordingTrack) {
+  const capture = current;
+  if (!capture) return null;
+  const index = capture.nextChunk;
+  const path = join(capture.folder, track ? `track-${track}.webm` : `chunk-${index}.webm`);
+  await writeFile(path, bytes, { mode: 0o600 });
+  if (!track) capture.nextChunk++;
+  capture.paths.add(path);
+  return { path, index };
+}
+
+/**
+ * Adds a piece to a track's one file, after the pieces that came before it. A piece that could not be
+ * written whole leaves no trace: it can come again.
+ */
+export async function appendToTrack(bytes: Uint8Array, name: RecordingTrack) {
+  const capture = current;
+  if (!capture) return null;
+  const track = capture.tracks[name];
+  const path = trackFile(capture.meetingId, name);
+  const write = async () => {
+    const file = await open(path, track.size ? 'r+' : 'w', 0o600);
+    try {
+      let done = 0;
+      while (done < bytes.length) {
+        done += (await file.write(bytes, done, bytes.length - done, track.size + done))
+          .bytesWritten;
+      }
+      track.size += done;
+    } finally {
+      await file.close();
+    }
+    capture.paths.add(path);
+  };
+  const written = track.written.then(write);
+  track.written = written.catch(() => {});
+  await written;
+  return { path };
+}
+
+export function stopCapture(): { chunkPaths: string[] } {
+  const chunkPaths = [...(current?.paths ?? [])];
+  current = undefined;
+  return { chunkPaths };
+}
+
+export function getRecordingState(): RecordingState {
+  return {
+    isRecording: current !== undefined,
+    meetingId: current?.meetingId ?? null,
+    chunkCount: current?.paths.size ?? 0,
+  };
+}
+
+export const trackFile = (meetingId: string, track: RecordingTrack) =>
+  join(getRecordingsDirPath(meetingId), `track-${track}-cumulative.webm`);
+
+const GROWING_TRACK = /^track-(mic|sys)-cumulative\.webm$/i;
+const WHOLE_TRACK = /^track-(mic|sys)\.webm$/i;
+const CHUNK = /^chunk-(\d+)\.webm$/i;
+
+/** A meeting's files: its tracks first, then the pieces of the mixed recording in their order. */
+export async function listChunkPathsForMeeting(meetingId: string): Promise<string[]> {
+  const folder = getRecordingsDirPath(meetingId);
+  const names = await readdir(folder).catch((): string[] => []);
+  const number = (name: string) => Number(CHUNK.exec(name)?.[1]);
+  return [
+    ...names.filter((name) => GROWING_TRACK.test(name)),
+    ...names.filter((name) => WHOLE_TRACK.test(name)),
+    ...names.filter((name) => CHUNK.test(name)).sort((a, b) => number(a) - number(b)),
+  ].map((name) => join(folder, name));
+}
+
+/** What was said in a meeting is for this user's eyes only. */
+async function ensureRecordingsDir(meetingId: string): Promise<string> {
+  const folder = getRecordingsDirPath(meetingId);
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  return folder;
+}

@@ -1,0 +1,151 @@
+import { rm } from 'node:fs/promises';
+import { join, resolve, sep } from 'node:path';
+import { shell, systemPreferences } from 'electron';
+import type { BridgeRequests } from '../../../bridge';
+import type { RecordingTrack, TranscriptionResult } from '../../../bridge/meetings';
+import { handle } from '../../shell/channels';
+import {
+  appendToTrack,
+  getRecordingState,
+  listChunkPathsForMeeting,
+  recordingsRoot,
+  startCapture,
+  stopCapture,
+  writeAudioChunk,
+} from './audio-files';
+import { transcribeRecording } from './final-transcript';
+import { LiveTranscript } from './live-transcript';
+import { isFfmpegAvailable, isWhisperAvailable } from './programs';
+
+const SCREEN_SETTINGS =
+  'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture';
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+/** What has been written down of each meeting so far, until its transcript is asked for. */
+const live = new Map<string, LiveTranscript>();
+
+export function registerRecordingChannels(): void {
+  handle('meetings:recording:checkPermissions', checkPermissions);
+  handle('meetings:recording:start', (meetingId) =>
+    answering<Started>('start', { success: false, recordingsDir: '' }, () => start(meetingId)),
+  );
+  handle('meetings:recording:chunk', (data, track) =>
+    answering('chunk write', null, () => writeAudioChunk(data, track && trackNamed(track))),
+  );
+  handle('meetings:recording:transcribe-track-chunk', (data, track) =>
+    answering('track chunk', { success: false, path: null }, () => addToTrack(data, track)),
+  );
+  handle('meetings:recording:stop', () => {
+    const { meetingId } = getRecordingState();
+    if (meetingId) live.get(meetingId)?.end();
+    return stopCapture();
+  });
+  handle('meetings:recording:state', getRecordingState);
+  handle('meetings:recording:listChunks', (meetingId) =>
+    answering('listChunks', [], () => listChunkPathsForMeeting(idOf(meetingId))),
+  );
+  handle('meetings:transcribe', transcribe);
+  handle('meetings:recording:cleanup', (paths) =>
+    answering('cleanup', { success: false }, () => cleanUp(paths)),
+  );
+}
+
+async function answering<Answer>(
+  what: string,
+  otherwise: Answer,
+  work: () => Answer | Promise<Answer>,
+): Promise<Answer> {
+  try {
+    return await work();
+  } catch (error) {
+    console.error(`[Recording IPC] ${what} failed:`, error);
+    return otherwise;
+  }
+}
+
+async function checkPermissions() {
+  if (process.platform !== 'darwin') return { screen: true, mic: true };
+  const screen = systemPreferences.getMediaAccessStatus('screen') === 'granted';
+  const status = systemPreferences.getMediaAccessStatus('microphone');
+  const mic =
+    status === 'not-determined'
+      ? await systemPreferences.askForMediaAccess('microphone')
+      : status === 'granted';
+  if (!screen) await shell.openExternal(SCREEN_SETTINGS);
+  return { screen, mic };
+}
+
+type Started = Awaited<ReturnType<BridgeRequests['meetings:recording:start']>>;
+
+async function start(meetingId: string): Promise<Started> {
+  const recordingsDir = await startCapture(idOf(meetingId));
+  live.set(meetingId, new LiveTranscript(meetingId));
+  const missing = whatIsMissing();
+  return {
+    success: true,
+    recordingsDir,
+    ...(missing && { warning: `${missing} The sound is kept all the same.` }),
+  };
+}
+
+async function addToTrack(data: Uint8Array, name: RecordingTrack) {
+  const track = trackNamed(name);
+  const { meetingId } = getRecordingState();
+  const written = await appendToTrack(data, track);
+  if (written && meetingId && !whatIsMissing()) live.get(meetingId)?.grown(track);
+  return { success: true, path: written?.path ?? null };
+}
+
+function whatIsMissing(): string | undefined {
+  if (!isWhisperAvailable()) return 'Whisper not available. Reinstall the app.';
+  if (!isFfmpegAvailable()) return 'ffmpeg not available. Reinstall the app.';
+  return undefined;
+}
+
+async function transcribe(paths: string[]): Promise<TranscriptionResult> {
+  const refuse = (error: string) => ({ success: false, transcript: '', error });
+  const missing = whatIsMissing();
+  if (missing) return refuse(missing);
+  const [first] = paths;
+  if (!first) return refuse('No chunks to transcribe');
+  const outsider = paths.find((path) => !meetingOf(path));
+  if (outsider !== undefined) {
+    console.warn('[Transcribe] Rejected path outside recordings dir:', outsider);
+    return refuse('Invalid chunk path');
+  }
+  const meetingId = meetingOf(first)!;
+  const result = await transcribeRecording(paths, live.get(meetingId));
+  live.delete(meetingId);
+  return result;
+}
+
+async function cleanUp(paths: string[]) {
+  const meetings = new Set(paths.map(meetingOf));
+  if (meetings.has(undefined)) throw new Error('A path lies outside the recordings');
+  const folders = [...meetings].map((meeting) => join(recordingsRoot(), meeting!));
+  const removals = await Promise.allSettled(
+    folders.map((folder) => rm(folder, { recursive: true, force: true })),
+  );
+  const failed = removals.filter(({ status }) => status === 'rejected').length;
+  if (failed > 0) console.warn(`[Cleanup] Partial failure: ${failed} of ${folders.length} dirs`);
+  return { success: failed === 0 };
+}
+
+/** The meeting in whose folder a file lies. */
+function meetingOf(path: string): string | undefined {
+  const [file, root] = [resolve(path), recordingsRoot() + sep];
+  const [meeting, ...rest] = file.startsWith(root) ? file.slice(root.length).split(sep) : [];
+  return rest.length > 0 ? meeting : undefined;
+}
+
+function idOf(meetingId: string): string {
+  if (typeof meetingId !== 'string' || !UUID.test(meetingId)) {
+    throw new Error(`Not a meeting's id: ${meetingId}`);
+  }
+  return meetingId;
+}
+
+function trackNamed(name: string): RecordingTrack {
+  if (name !== 'mic' && name !== 'sys') throw new Error(`No such track: ${name}`);
+  return name;
+}

@@ -1,0 +1,144 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { app } from 'electron';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { BridgeRequests } from '../../../bridge';
+import type { RecordingTrack, TranscriptSegment } from '../../../bridge/meetings';
+import { madeUpCall, speakCall } from '../../../standins/electron/made-up-call';
+import { registerRecordingChannels } from './channels';
+
+const handlers = new Map<string, unknown>();
+vi.mock('../../shell/channels', () => ({
+  handle: (channel: string, handler: unknown) => handlers.set(channel, handler),
+}));
+const ask = <Channel extends keyof BridgeRequests>(
+  channel: Channel,
+  ...args: Parameters<BridgeRequests[Channel]>
+) =>
+  (handlers.get(channel) as (...args: unknown[]) => unknown)(...args) as Promise<
+    Awaited<ReturnType<BridgeRequests[Channel]>>
+  >;
+
+const A = '0b9f6a52-7c1e-4d0a-8f53-5a1f2b7c9e1a';
+const B = '0b9f6a52-7c1e-4d0a-8f53-5a1f2b7c9e1b';
+
+let folder: string;
+/** Each track as a browser records it: one stream of WebM. */
+let sound: Record<RecordingTrack | 'both', Uint8Array>;
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'recording-'));
+  vi.stubEnv('TINDRAL_WHISPER_DIR', join(import.meta.dirname, '../../../standins/whisper'));
+  app.setPath('userData', folder);
+  registerRecordingChannels();
+  const { you, other } = await speakCall(madeUpCall, folder);
+  const record = (...files: string[]) => {
+    const output = join(folder, 'track.webm');
+    const inputs = files.flatMap((file) => ['-i', file]);
+    const mix = ['-filter_complex', `amix=inputs=${files.length}`];
+    const format = ['-c:a', 'libopus', '-live', '1', '-cluster_time_limit', '1000'];
+    execFileSync('ffmpeg', ['-v', 'error', '-y', ...inputs, ...mix, ...format, output]);
+    return new Uint8Array(readFileSync(output));
+  };
+  sound = { mic: record(you), sys: record(other), both: record(you, other) };
+});
+afterAll(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+/** Cut anywhere, as slices are. */
+const inPieces = (bytes: Uint8Array, count: number) =>
+  Array.from({ length: count }, (_, index) =>
+    bytes.slice((bytes.length * index) / count, (bytes.length * (index + 1)) / count),
+  );
+
+const sendTrack = async (track: RecordingTrack, pieces = 3) => {
+  for (const piece of inPieces(sound[track], pieces)) {
+    await ask('meetings:recording:transcribe-track-chunk', piece, track);
+  }
+};
+
+const transcriptOf = async (meetingId: string) => {
+  const paths = await ask('meetings:recording:listChunks', meetingId);
+  return (await ask('meetings:transcribe', paths)).segments;
+};
+
+const wordsOf = (segments: TranscriptSegment[] = []) => segments.map(({ text }) => text).join(' ');
+
+test('a recording tells who said what, in turn, and leaves nothing behind', async () => {
+  const { recordingsDir } = await ask('meetings:recording:start', A);
+  expect(statSync(dirname(recordingsDir)).mode & 0o077).toBe(0);
+  await Promise.all([sendTrack('mic'), sendTrack('sys')]);
+  await ask('meetings:recording:stop');
+
+  const segments = (await transcriptOf(A))!;
+  expect(segments.map(({ speaker }) => speaker)).toEqual([
+    'Speaker',
+    'You',
+    'Speaker',
+    'You',
+    'Speaker',
+  ]);
+  expect(wordsOf(segments)).toMatch(/joining.*friday.*budget.*report.*contract/);
+  const paths = await ask('meetings:recording:listChunks', A);
+  expect(await ask('meetings:recording:cleanup', paths)).toEqual({ success: true });
+  expect(existsSync(recordingsDir)).toBe(false);
+});
+
+test('a meeting that begins before the last one is written down changes nothing of that', async () => {
+  await ask('meetings:recording:start', A);
+  await sendTrack('mic');
+  await ask('meetings:recording:stop');
+  await ask('meetings:recording:start', B);
+  expect(await ask('meetings:recording:state')).toMatchObject({ isRecording: true, meetingId: B });
+  await sendTrack('sys');
+  await ask('meetings:recording:stop');
+  const [a, b] = await Promise.all([transcriptOf(A), transcriptOf(B)]);
+  expect([wordsOf(a), wordsOf(b)]).toEqual([
+    expect.stringMatching(/^hello everyone.*meeting tomorrow$/),
+    expect.stringMatching(/^good morning.*before monday$/),
+  ]);
+});
+
+test('without its tracks, all of the mixed recording is written down', async () => {
+  await ask('meetings:recording:start', B.toUpperCase());
+  for (const piece of inPieces(sound.both, 12)) await ask('meetings:recording:chunk', piece);
+  await ask('meetings:recording:stop');
+  const segments = await transcriptOf(B.toUpperCase());
+  expect(segments?.every(({ speaker }) => speaker === 'Speaker')).toBe(true);
+  expect(wordsOf(segments)).toMatch(/joining.*friday.*budget.*report.*contract/);
+});
+
+test('nothing outside the recordings is read or deleted, nor written without a recording', async () => {
+  const inside = join(folder, 'recordings', A, 'x.webm');
+  for (const path of [
+    join(folder, 'you.wav'),
+    join(folder, 'recordings', 'x.webm'),
+    `${inside}/../../../you.wav`,
+  ]) {
+    expect(await ask('meetings:transcribe', [inside, path])).toMatchObject({
+      error: 'Invalid chunk path',
+    });
+    expect(await ask('meetings:recording:cleanup', [inside, path])).toEqual({ success: false });
+  }
+  expect(existsSync(join(folder, 'you.wav'))).toBe(true);
+  expect((await ask('meetings:recording:start', '../../x')).success).toBe(false);
+  expect(await ask('meetings:recording:chunk', sound.mic)).toBeNull();
+  expect(await ask('meetings:recording:state')).toMatchObject({ isRecording: false });
+});
+
+test('who lacks a program hears which, and the sound is kept', async () => {
+  vi.stubEnv('TINDRAL_WHISPER_DIR', folder);
+  const started = await ask('meetings:recording:start', A);
+  expect(started).toMatchObject({
+    success: true,
+    warning: expect.stringContaining('Whisper not available'),
+  });
+  await sendTrack('mic', 1);
+  const { chunkPaths } = await ask('meetings:recording:stop');
+  expect(await ask('meetings:transcribe', chunkPaths)).toMatchObject({ success: false });
+  expect(readFileSync(chunkPaths[0]!)).toHaveLength(sound.mic.length);
+});

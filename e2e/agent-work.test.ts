@@ -1,7 +1,6 @@
-import { strToU8, zipSync } from 'fflate';
 import { chromium } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import type { LeadProgressPayload, WireAttachment } from '../bridge/agent';
+import { pdf } from '../standins/gateway/test-pdf';
 import { withUser } from './user';
 
 const user = withUser({ TINDRAL_MODEL_CHUNK_MS: '5' });
@@ -11,10 +10,19 @@ const stopButton = () => user.page.getByRole('button', { name: 'Stop agent (Esc)
 beforeAll(async () => {
   await user.open();
   await user.signIn();
+  await showChat();
+});
+
+async function openChat() {
+  await user.open();
+  await showChat();
+}
+
+async function showChat() {
   await user.page.getByRole('button', { name: 'Chat', exact: true }).click();
   // The rail opens over the chat while the pointer rests on it.
   await user.page.mouse.move(400, 300);
-});
+}
 
 async function say(text: string) {
   const composer = user.page.getByRole('textbox', { name: 'Message', exact: true });
@@ -22,73 +30,90 @@ async function say(text: string) {
   await composer.press('Enter');
 }
 
-test('a search grows and ends while another conversation works, and brings its results', async () => {
-  const reports: LeadProgressPayload[] = [];
-  await user.page.exposeFunction('noteReport', (report: LeadProgressPayload) => {
-    reports.push(report);
-  });
-  await user.page.evaluate('window.api.onLeadProgress(noteReport)');
-  await say('Find 20 fintech companies in Berlin');
-  await replies().getByText('will appear here by itself').waitFor();
+const conversation = (name: RegExp) => user.page.getByRole('menuitem', { name });
+const newConversation = () => user.page.getByRole('button', { name: 'New conversation' }).click();
 
-  await user.page.getByRole('button', { name: 'New conversation' }).click();
+test('a search grows under its reply while another conversation works, and the bell tells its end', async () => {
+  const { page } = user;
+  await say('Find 20 fintech companies in Berlin');
+  const found = async () => {
+    const text = await replies().last().textContent();
+    return Number(/Searching: (\d+) found/.exec(text ?? '')?.[1]);
+  };
+  await expect.poll(found).toBeGreaterThan(0);
+  const first = await found();
+  await expect.poll(found).toBeGreaterThan(first);
+
+  await newConversation();
+  await page.getByRole('button', { name: /1 task running/ }).waitFor();
   await say('Show me a table');
   await replies().getByRole('cell', { name: 'LinkedIn', exact: true }).waitFor();
-  expect(reports.at(-1)?.ended).toBeUndefined();
 
-  await user.page.getByRole('button', { name: 'Conversations' }).click();
-  await user.page.getByRole('menuitem', { name: /fintech/i }).click();
+  await page.getByRole('button', { name: 'Notifications, 1 new' }).click();
+  await page.getByText('I finished: Find 20 Fintech Companies in Berlin').waitFor();
+  await page.getByRole('button', { name: 'Show me', exact: true }).click();
   await replies().getByText('Here are all 20').waitFor();
-  const found = [...new Set(reports.map((report) => report.found))];
-  expect(found.length).toBeGreaterThan(3);
-  expect(found).toEqual(found.toSorted((a, b) => a - b));
-  expect(reports.at(-1)).toMatchObject({ found: 20, ended: 'finished' });
   await stopButton().waitFor({ state: 'detached' });
 });
 
-/** Stores files and sends them in a conversation of their own; resolves with the agent's reply. */
-function sendFiles(files: WireAttachment[]): Promise<string> {
-  return user.page.evaluate(async (attachments) => {
-    const { api } = window;
-    const conversation = crypto.randomUUID();
-    const reply = new Promise<string>((resolve) => {
-      api.onMessage(({ sessionKey, type, content }) => {
-        if (sessionKey === conversation && type !== 'progress') resolve(content);
-      });
-    });
-    for (const { content, mimeType } of attachments) await api.mediaSave(content, mimeType, '');
-    await api.sendMessageWithAttachments('Have a look', attachments, conversation);
-    return reply;
-  }, files);
+/** Drops files onto the window, as a hand does. */
+async function drop(files: { name: string; type: string; bytes: Buffer }[]): Promise<void> {
+  const sent = files.map(({ bytes, ...file }) => ({ ...file, base64: bytes.toString('base64') }));
+  await user.page.evaluate(async (dropped) => {
+    const dataTransfer = new DataTransfer();
+    for (const { name, type, base64 } of dropped) {
+      const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+      dataTransfer.items.add(new File([bytes], name, { type }));
+    }
+    const event = { dataTransfer, bubbles: true, cancelable: true };
+    document.body.dispatchEvent(new DragEvent('dragover', event));
+    document.body.dispatchEvent(new DragEvent('drop', event));
+  }, sent);
 }
 
-test('the agent reads an attached document and gets pictures, which the page can show', async () => {
-  const sheet = zipSync({
-    'xl/worksheets/sheet1.xml': strToU8('<row><c r="A1"><v>Ada Moreau</v></c></row>'),
-  });
-  const document = {
-    mimeType: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
-    fileName: 'people.xlsx',
-    content: Buffer.from(sheet).toString('base64'),
-  };
-  expect(await sendFiles([document])).toMatch(/I'll read people\.xlsx[\s\S]*> Ada Moreau/);
+test('a document and two pictures dropped on the window are read, and are there after a restart', async () => {
+  await newConversation();
+  const bytes = await user.page.screenshot();
+  const picture = { type: 'image/png', bytes };
+  await drop([
+    { name: 'offer.pdf', type: 'application/pdf', bytes: pdf },
+    { name: 'one.png', ...picture },
+    { name: 'two.png', ...picture },
+  ]);
+  await user.page.getByRole('button', { name: 'Remove two.png' }).waitFor();
+  await say('Have a look');
+  await replies().getByText('Your 2 pictures have arrived').waitFor();
+  await replies().getByText('Oakline pays').waitFor();
+  await stopButton().waitFor({ state: 'detached' });
 
-  const picture = await user.page.screenshot();
-  const image = { mimeType: 'image/png', content: picture.toString('base64') };
-  expect(await sendFiles([image, image])).toContain('Your 2 pictures have arrived');
-  const shown = await user.page.evaluate(async (content) => {
-    const saved = await window.api.mediaSave(content, 'image/png', '');
-    if (!saved.success) throw new Error(saved.error);
-    const element = new Image();
-    element.src = (await window.api.mediaResolve(saved.hash, saved.ext)) ?? '';
-    await element.decode();
-    return [element.naturalWidth === saved.width, element.naturalHeight === saved.height];
-  }, image.content);
-  expect(shown).toEqual([true, true]);
+  await user.quit();
+  await openChat();
+  await user.page.getByRole('button', { name: / – conversations$/ }).click();
+  await conversation(/look/i).click();
+  await user.page.getByRole('button', { name: 'Open one.png' }).click();
+  const whole = user.page.getByRole('dialog').getByRole('img', { name: 'one.png' });
+  await expect
+    .poll(() => whole.evaluate((image: HTMLImageElement) => image.naturalWidth))
+    .toBeGreaterThan(100);
+  await user.page.keyboard.press('Escape');
+  await whole.waitFor({ state: 'detached' });
+  await user.page.getByRole('button', { name: 'offer.pdf' }).waitFor();
+});
+
+test('the user takes the browser over from the agent and gives it back', async () => {
+  const { page } = user;
+  await newConversation();
+  await say('Open your browser');
+  const chat = page.getByRole('main');
+  await chat.getByRole('button', { name: 'Take over' }).click();
+  await replies().getByText("It's yours").waitFor();
+  await chat.getByRole('button', { name: 'Give it back' }).click();
+  await replies().getByText('The page is still open in my browser').waitFor();
+  await stopButton().waitFor({ state: 'detached' });
 });
 
 test("the agent's browser stands beside the window, shows what it found, and ends with the application", async () => {
-  await user.page.getByRole('button', { name: 'New conversation' }).click();
+  await newConversation();
   await say('Open your browser');
   await replies().getByText('€228 a month').waitFor();
 

@@ -11,12 +11,18 @@ export const EXTERNAL_URLS = {
 export const FEEDBACK_ADDRESS: string =
   import.meta.env.VITE_FEEDBACK_ADDRESS ?? 'feedback@tindral.local';
 
-/** The same as whole addresses. */
-export function useExternalUrls() {
+/** The address of the product's website, once it is known. */
+export function useWebsite(): string | undefined {
   const [website, setWebsite] = useState<string>();
   useEffect(() => {
     window.api.getWebUrl().then(setWebsite, () => {});
   }, []);
+  return website;
+}
+
+/** The same as whole addresses. */
+export function useExternalUrls() {
+  const website = useWebsite();
   return {
     privacyPolicy: resolve(EXTERNAL_URLS.PRIVACY_POLICY, website),
     termsOfUse: resolve(EXTERNAL_URLS.TERMS_OF_USE, website),

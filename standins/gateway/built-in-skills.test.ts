@@ -8,7 +8,7 @@ import { signInToken } from './test-gateway';
 let services: Services;
 let env: Record<string, string>;
 beforeAll(async () => {
-  services = await startServices({ leadFillMs: 0 });
+  services = await startServices({ leadFillMs: 0, mailPaceMs: 60_000 });
   const token = await signInToken(services);
   env = { TINDRAL_BACKEND_URL: services.apiUrl, TINDRAL_PROXY_SECRET: token };
 });
@@ -55,6 +55,40 @@ test('an account is added once, found again and keeps what happened', async () =
   const { account, activities } = (await run(accounts, 'show', '--id', id)).result;
   expect(account.identifiers).toHaveLength(2);
   expect(activities[0]).toMatchObject({ activity_data: { notes: 'Call back in May' } });
+});
+
+test('a campaign is drafted and filled, and starts only for as many people as was agreed', async () => {
+  const campaigns = 'tindral-campaigns/campaigns-query.mjs';
+  const text = ['--subject', 'Hi', '--message', 'Hi {{first_name}},\n\n1 < 2'];
+  const { id } = (await run(campaigns, 'draft', '--name', 'Try', ...text)).result;
+  const leads = 'tindral-leads/leads-query.mjs';
+  const { datasets } = (await run(leads, 'tables', '--query', 'RevOps leaders')).result;
+  const people = ['--table-id', datasets[0].id, '--address-column', 'Email'];
+  const enrolled = await run(
+    campaigns,
+    'enroll',
+    '--id',
+    id,
+    ...people,
+    '--map',
+    'first_name=Name',
+  );
+  expect(enrolled.result).toMatchObject({ enrolled_count: 24, skipped_count: 1 });
+  const shown = (await run(campaigns, 'show', '--id', id)).result;
+  expect(shown.campaign.email_body).toBe('<p>Hi {{first_name}},</p><p>1 &lt; 2</p>');
+
+  const start = (...agreed: string[]) => run(campaigns, 'start', '--id', id, ...agreed);
+  await expect(start()).rejects.toThrow('24 people would get a message');
+  await expect(start('--people', '23')).rejects.toThrow('24 people would get a message');
+  expect((await run(campaigns, 'list')).result.campaigns[0]).toMatchObject({ status: 'draft' });
+  expect((await start('--people', '24')).signal).toMatch(
+    /^<<tindral:campaigns_progress:\{[^{}]*\}>>$/,
+  );
+  expect((await run(campaigns, 'pause', '--id', id)).result).toEqual({
+    paused: true,
+    emails_sent: 0,
+    not_contacted: 24,
+  });
 });
 
 test('the briefing tells who was in touch and who waits', async () => {

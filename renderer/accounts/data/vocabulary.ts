@@ -101,6 +101,11 @@ const ACTIVITIES: Record<string, ActivityKind> = {
   email_clicked: { label: 'Link clicked', icon: Link, tone: 'success' },
   linkedin_connect_sent: { label: 'Connection sent', icon: UserPlus, tone: 'accent' },
   linkedin_message_sent: { label: 'LinkedIn message', icon: MessageCircleMore, tone: 'accent' },
+  linkedin_message_received: {
+    label: 'LinkedIn answer',
+    icon: MessageCircleMore,
+    tone: 'success',
+  },
   lead_discovered: { label: 'Discovered', icon: Import, tone: 'accent' },
   lead_enriched: { label: 'Enriched', icon: Search, tone: 'accent' },
   meeting_held: { label: 'Meeting', icon: CalendarDays, tone: 'warning' },

@@ -48,7 +48,7 @@ export const removeRecipient = (campaignId: string, recipientId: string) =>
 export const retryRecipient = (campaignId: string, recipientId: string) =>
   call('POST', `${recipient(campaignId, recipientId)}/retry`);
 
-export const reEnrollRecipient = (campaignId: string, recipientId: string, body: Values) =>
+export const reEnrollRecipient = (campaignId: string, recipientId: string, body?: Values) =>
   call('POST', `${recipient(campaignId, recipientId)}/re-enroll`, body);
 
 const campaign = (id: string) => `/campaigns/${segment(id)}`;

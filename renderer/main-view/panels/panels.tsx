@@ -1,4 +1,4 @@
-import { FileText, Globe, Mic, Rocket } from 'lucide-react';
+import { FileText, Globe, Mic } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { onDemand } from '../../app/on-demand';
 import type { SidebarItemId } from '../../app/ui-state';
@@ -35,11 +35,13 @@ export const panels: Record<PanelId, Panel> = {
     text: 'Your calendar, recordings and notes will have their place here.',
   }),
   skills: { lifetime: 'kept', Component: SkillsStudio },
-  campaigns: coming('kept', {
-    icon: Rocket,
-    title: 'Campaigns',
-    text: 'Your e-mail outreach will be planned and followed here.',
-  }),
+  campaigns: {
+    lifetime: 'kept',
+    Component: onDemand(
+      async () => (await import('../../campaigns')).CampaignsPanel,
+      <RingSpinner />,
+    ),
+  },
   geo: coming('while-open', { icon: Globe, title: 'GEO' }),
   voice: coming('while-open', { icon: Mic, title: 'Voice' }),
 };

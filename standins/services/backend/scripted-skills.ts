@@ -5,6 +5,7 @@ import { runScript, type Step, toolCall } from './scripted-step';
 const LEADS = 'tindral-leads/leads-query.mjs';
 const ENRICH = 'tindral-enrich/enrich-query.mjs';
 const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
+const CAMPAIGNS = 'tindral-campaigns/campaigns-query.mjs';
 const BRIEFING = 'tindral-morning-briefing/briefing-query.mjs';
 
 /** Requests that a built-in skill serves become a call of its program. */
@@ -14,6 +15,9 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
     return runScript('Let me look that up.', ACCOUNTS, 'search', '--query', bare(named[1]!));
   if (/\b(accounts|contacts|crm)\b/i.test(words))
     return runScript('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
+
+  if (/\bcampaigns?\b/i.test(words))
+    return runScript('Let me look at your campaigns.', CAMPAIGNS, 'list');
 
   if (/\b(routines?|scheduled|automations?)\b/i.test(words))
     return { text: 'Let me look at your schedule.', call: toolCall('list_routines', {}) };
@@ -40,6 +44,7 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
 export function firstOfRun(skill: SkillRun): Step {
   const uses = (program: string) => skill.instructions.includes(program.split('/')[1]!);
   if (uses(BRIEFING)) return runScript('Let me see what is new.', BRIEFING, 'today');
+  if (uses(CAMPAIGNS)) return runScript('Let me look at your campaigns.', CAMPAIGNS, 'list');
   if (uses(ACCOUNTS))
     return runScript('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
   if (uses(LEADS))
@@ -68,6 +73,7 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   if (record.message_id) return { text: 'Your message is sent.' };
   if (record.invitation_id) return { text: 'Your invitation is sent.' };
   if (record.rows) return { text: showRows(record) };
+  if (record.campaigns) return { text: showCampaigns(record.campaigns) };
   if (record.accounts) return { text: showAccounts(record) };
   if (record.routines) return { text: showRoutines(record.routines) };
   if (record.news) return { text: showBriefing(record) };
@@ -93,6 +99,7 @@ interface Answer {
   total?: number;
   rows?: Record<string, unknown>[];
   accounts?: Record<string, unknown>[];
+  campaigns?: Record<string, unknown>[];
   news?: Contact[];
   waiting?: Contact[];
   datasets?: { id: string; name: string }[];
@@ -122,6 +129,11 @@ function showRows({ rows = [], total, table_id }: Answer): string {
 function showAccounts({ accounts = [], total }: Answer): string {
   if (accounts.length === 0) return 'There is no account like that yet. Shall I add one?';
   return `Here is what I found (${accounts.length} of ${total}):\n\n${table(accounts)}\n\nYou can open them in the [Accounts tab](tindral://tab/accounts).`;
+}
+
+function showCampaigns(campaigns: Record<string, unknown>[]): string {
+  if (campaigns.length === 0) return 'There are no campaigns yet. Shall I draft one?';
+  return `These are your campaigns:\n\n${table(campaigns)}\n\nYou can open them under [Campaigns](tindral://tab/campaigns).`;
 }
 
 function showBriefing({ news = [], waiting = [], datasets = [] }: Answer): string {

@@ -1,0 +1,96 @@
+import { Rocket } from 'lucide-react';
+import { useState } from 'react';
+import { useUI } from '../app/ui-state';
+import { useIsWide } from '../app/use-is-wide';
+import { EmptyState } from '../ui';
+import styles from './campaigns-panel.module.css';
+import { CampaignCreationWizard } from './create/campaign-creation-wizard';
+import { useConnections, useFreshOnReturn } from './data/queries';
+import { CampaignDetailView } from './detail/campaign-detail-view';
+import { CampaignListView } from './list/campaign-list-view';
+import { TemplatesView } from './templates/templates-view';
+
+type View = { name: 'list' | 'create' | 'templates' } | { name: 'detail'; campaignId: string };
+
+/** Outreach to many people: campaigns, and the templates that they send. */
+export function CampaignsPanel() {
+  const { setActiveSidebarItem } = useUI();
+  const [round, setRound] = useState(0);
+  useFreshOnReturn();
+  // Looking at something else keeps all that is half-written here; the cross begins anew.
+  const close = () => {
+    setActiveSidebarItem('home');
+    setRound(round + 1);
+  };
+  return <Views key={round} onClose={close} />;
+}
+
+function Views({ onClose }: { onClose: () => void }) {
+  const [view, setView] = useState<View>({ name: 'list' });
+  const [isCreating, setIsCreating] = useState(false);
+  const [hasTemplates, setHasTemplates] = useState(false);
+  const isWide = useIsWide();
+  const connections = useConnections();
+  const openCampaign = (campaignId: string) => setView({ name: 'detail', campaignId });
+  const toList = () => setView({ name: 'list' });
+  // Beside the list nothing leads back to it, and the list has the cross.
+  const back = isWide ? undefined : toList;
+  const close = isWide ? undefined : onClose;
+
+  return (
+    <div className={styles.panel}>
+      {/* Behind another view it stays, with its filter, search and place. */}
+      <CampaignListView
+        hidden={!isWide && view.name !== 'list'}
+        openId={view.name === 'detail' ? view.campaignId : undefined}
+        connections={connections}
+        onSelectCampaign={openCampaign}
+        onNewCampaign={() => {
+          setIsCreating(true);
+          setView({ name: 'create' });
+        }}
+        onOpenTemplates={() => {
+          setHasTemplates(true);
+          setView({ name: 'templates' });
+        }}
+        onClose={onClose}
+      />
+      {isWide && view.name === 'list' && (
+        <div className={styles.view}>
+          <EmptyState icon={Rocket} title="Choose a campaign to see how it goes" />
+        </div>
+      )}
+      {/* What is being written waits while one looks at a campaign beside it. */}
+      {isCreating && (
+        <div className={styles.slot} hidden={view.name !== 'create'}>
+          <CampaignCreationWizard
+            connections={connections}
+            onComplete={(id) => {
+              setIsCreating(false);
+              openCampaign(id);
+            }}
+            onBack={() => {
+              setIsCreating(false);
+              toList();
+            }}
+            onClose={close}
+          />
+        </div>
+      )}
+      {hasTemplates && (
+        <div className={styles.slot} hidden={view.name !== 'templates'}>
+          <TemplatesView onBack={toList} onClose={close} />
+        </div>
+      )}
+      {view.name === 'detail' && (
+        <CampaignDetailView
+          key={view.campaignId}
+          campaignId={view.campaignId}
+          onBack={back}
+          onDeleted={toList}
+          onClose={close}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,33 @@
+import type { CampaignChannel } from '../data/records';
+
+/** Whether a campaign sends a saved template, or what was written for it alone. */
+export type ContentMode = 'template' | 'inline';
+
+export interface NewCampaign {
+  name: string;
+  description: string;
+  channel: CampaignChannel;
+  mode: ContentMode;
+  templateId: string | undefined;
+  subject: string;
+  body: string;
+}
+
+/** An e-mail needs a subject; the text may follow later. */
+export function canCreate({ name, channel, mode, templateId, subject }: NewCampaign): boolean {
+  if (!name.trim()) return false;
+  if (mode === 'template') return !!templateId;
+  return channel === 'linkedin' || subject.trim() !== '';
+}
+
+export function createRequest(campaign: NewCampaign) {
+  const { name, description, channel, mode, templateId, subject, body } = campaign;
+  return {
+    name: name.trim(),
+    channel,
+    ...(description.trim() && { description: description.trim() }),
+    ...(mode === 'template'
+      ? { email_template_id: templateId }
+      : { email_subject: channel === 'email' ? subject.trim() : '', email_body: body.trim() }),
+  };
+}

@@ -1,0 +1,146 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import {
+  getCampaign,
+  getCampaignStats,
+  listRecipients,
+  reEnrollRecipient,
+  removeRecipient,
+  retryRecipient,
+  updateRecipient,
+} from '../../app/rest';
+import { told, useIsInView } from './queries';
+import {
+  type Campaign,
+  type CampaignRecipient,
+  type CampaignStats,
+  readCampaign,
+  readRecipient,
+  readRecipientPage,
+  readStats,
+} from './records';
+
+export const PAGE_SIZE = 50;
+/** While messages go out, one wants to see it. */
+const FOLLOW_MS = 5_000;
+
+export interface CampaignDetail {
+  /** Missing when there is no such campaign. */
+  campaign?: Campaign;
+  /** Missing when they could not be had. */
+  stats?: CampaignStats;
+  /** The recipients as far as they were asked for. */
+  recipients: CampaignRecipient[];
+  recipientTotal: number;
+}
+
+const keyOf = (id: string) => ['campaigns', 'one', id];
+
+/** One campaign with its numbers and its first recipients, read all at once. */
+export function useCampaignDetail(id: string) {
+  const client = useQueryClient();
+  const isInView = useIsInView();
+  return useQuery({
+    queryKey: keyOf(id),
+    queryFn: () =>
+      told('[CampaignDetailView] fetch failed:', async (): Promise<CampaignDetail> => {
+        const shown = client.getQueryData<CampaignDetail>(keyOf(id))?.recipients.length;
+        const [campaign, stats, page] = await Promise.all([
+          getCampaign(id).then(readCampaign),
+          getCampaignStats(id)
+            .then(readStats)
+            .catch(() => undefined),
+          listRecipients(id, { limit: shown || PAGE_SIZE }).then(readRecipientPage),
+        ]);
+        return { campaign, stats, recipients: page.recipients, recipientTotal: page.total };
+      }),
+    refetchInterval: ({ state }) =>
+      isInView && state.data?.campaign?.status === 'active' && FOLLOW_MS,
+    refetchIntervalInBackground: true,
+  });
+}
+
+/** What can be done with the recipients on show. */
+export function useRecipientActions(campaignId: string) {
+  const client = useQueryClient();
+  const queryKey = keyOf(campaignId);
+  /** Changes what is on show; a load that is under way would bring back what was before. */
+  const show = async (change: (before: CampaignDetail) => Partial<CampaignDetail>) => {
+    await client.cancelQueries({ queryKey });
+    client.setQueryData<CampaignDetail>(
+      queryKey,
+      (before) => before && { ...before, ...change(before) },
+    );
+  };
+  const refresh = () => client.invalidateQueries({ queryKey: ['campaigns'] });
+
+  const removals = [...queryKey, 'removal'];
+  const remove = useMutation({
+    mutationKey: removals,
+    mutationFn: (person: CampaignRecipient) =>
+      told('[CampaignDetailView] remove failed:', () => removeRecipient(campaignId, person.id)),
+    onMutate: async (person) => {
+      let place = 0;
+      await show(({ recipients, recipientTotal }) => {
+        place = recipients.findIndex(({ id }) => id === person.id);
+        return {
+          recipients: recipients.filter(({ id }) => id !== person.id),
+          recipientTotal: recipientTotal - 1,
+        };
+      });
+      return place;
+    },
+    onError: (_error, person, place = 0) =>
+      show(({ recipients, recipientTotal }) =>
+        recipients.some(({ id }) => id === person.id)
+          ? {}
+          : {
+              recipients: recipients.toSpliced(place, 0, person),
+              recipientTotal: recipientTotal + 1,
+            },
+      ),
+    // A load before the last one is through would show its row again.
+    onSettled: () => (client.isMutating({ mutationKey: removals }) > 1 ? undefined : refresh()),
+  });
+  const retry = useMutation({
+    mutationFn: ({ id }: CampaignRecipient) =>
+      told('[CampaignDetailView] retry failed:', () => retryRecipient(campaignId, id)),
+    onSuccess: refresh,
+  });
+  const reEnroll = useMutation({
+    mutationFn: ({ id }: CampaignRecipient) =>
+      told('[CampaignDetailView] re-enroll failed:', () => reEnrollRecipient(campaignId, id)),
+    onSuccess: refresh,
+  });
+  const repair = useMutation({
+    mutationFn: ({ id, changes }: { id: string; changes: RecipientUpdateRequest }) =>
+      told('[CampaignDetailView] fix failed:', async () =>
+        readRecipient(await updateRecipient(campaignId, id, { ...changes })),
+      ),
+    onSuccess: (person) =>
+      show(({ recipients }) => ({
+        recipients: recipients.map((one) => (one.id === person.id ? person : one)),
+      })).then(refresh),
+  });
+  const loadMore = useMutation({
+    mutationFn: (offset: number) =>
+      told('[CampaignDetailView] load more failed:', async () =>
+        readRecipientPage(await listRecipients(campaignId, { limit: PAGE_SIZE, offset })),
+      ),
+    onSuccess: ({ recipients: more, total }) =>
+      show(({ recipients }) => {
+        const listed = new Set(recipients.map(({ id }) => id));
+        return {
+          recipients: [...recipients, ...more.filter(({ id }) => !listed.has(id))],
+          recipientTotal: total,
+        };
+      }),
+  });
+  return { remove, retry, reEnroll, repair, loadMore };
+}
+
+/** Only what was missing and has been typed. */
+export interface RecipientUpdateRequest {
+  email?: string;
+  linkedin_url?: string;
+  metadata?: Record<string, string>;
+}

@@ -1,0 +1,154 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useEffect, useEffectEvent } from 'react';
+import {
+  createCampaign,
+  createEmailTemplate,
+  deleteCampaign,
+  deleteEmailTemplate,
+  getAllGmailConnections,
+  getAllLinkedInConnections,
+  listCampaigns,
+  listEmailTemplates,
+  pauseCampaign,
+  resumeCampaign,
+  sendCampaignNow,
+  updateCampaign,
+  updateEmailTemplate,
+} from '../../app/rest';
+import { useUIState } from '../../app/ui-state';
+import { hasGmail, hasLinkedIn } from './connections';
+import { type Campaign, readCampaign, readCampaigns, readTemplate, readTemplates } from './records';
+
+const POLL_MS = 30_000;
+const CRED_TTL_MS = 60_000;
+
+/** Everything of campaigns that the backend has told begins with this. */
+const CAMPAIGNS = ['campaigns'];
+const LIST = [...CAMPAIGNS, 'list'];
+const TEMPLATES = ['email-templates'];
+
+/** The campaigns. While one of them runs and the panel is in view, they are read again and again. */
+export function useCampaigns() {
+  const isInView = useIsInView();
+  return useQuery({
+    queryKey: LIST,
+    queryFn: () => told('[useCampaigns] Failed:', async () => readCampaigns(await listCampaigns())),
+    refetchInterval: ({ state }) =>
+      isInView && state.data?.some(({ status }) => status === 'active') && POLL_MS,
+    refetchIntervalInBackground: true,
+  });
+}
+
+export function useEmailTemplates() {
+  return useQuery({
+    queryKey: TEMPLATES,
+    queryFn: () =>
+      told('[useEmailTemplates] Failed:', async () => readTemplates(await listEmailTemplates())),
+  });
+}
+
+/** Changes of campaigns. Each is over when the screen shows what came of it. */
+export const useCreateCampaign = () =>
+  useChange(CAMPAIGNS, '[CampaignCreationWizard] create failed:', async (request: object) => {
+    const campaign = readCampaign(await createCampaign({ ...request }));
+    if (!campaign) throw new Error('Campaign creation returned no ID');
+    return campaign;
+  });
+
+export const useDeleteCampaign = () =>
+  // Not the campaign itself, which is still on show: it can't be read any more.
+  useChange(LIST, '[CampaignDetailView] delete failed:', deleteCampaign);
+
+export const useSaveSchedule = (id: string) =>
+  useChange(CAMPAIGNS, '[CampaignDetailView] schedule failed:', (schedule: object) =>
+    updateCampaign(id, { ...schedule }),
+  );
+
+export const useToggleStatus = () =>
+  useChange(
+    CAMPAIGNS,
+    '[CampaignDetailView] toggle failed:',
+    ({ id, status }: Pick<Campaign, 'id' | 'status'>) => {
+      if (status === 'active') return pauseCampaign(id);
+      return status === 'paused' ? resumeCampaign(id) : sendCampaignNow(id);
+    },
+  );
+
+/** Stores a template: a new one, or changes of the one with the id. */
+export const useSaveTemplate = (id?: string) =>
+  useChange(TEMPLATES, '[EmailTemplateEditor] save failed:', async (request: object) =>
+    readTemplate(
+      await (id ? updateEmailTemplate(id, { ...request }) : createEmailTemplate({ ...request })),
+    ),
+  );
+
+export const useDeleteTemplate = () =>
+  useChange(TEMPLATES, '[TemplatesView] delete failed:', deleteEmailTemplate);
+
+function useChange<Value, Answer>(
+  what: readonly string[],
+  failure: string,
+  change: (value: Value) => Promise<Answer>,
+) {
+  const client = useQueryClient();
+  return useMutation({
+    mutationFn: (value: Value) => told(failure, () => change(value)),
+    onSuccess: () => client.invalidateQueries({ queryKey: what }),
+  });
+}
+
+/**
+ * Whether the user has a Gmail and a LinkedIn account that can send; undefined while that isn't known.
+ * Asked again when Settings close, where they are connected.
+ */
+export function useConnections() {
+  const { isSettingsOpen } = useUIState();
+  const enabled = useIsInView();
+  const options = { enabled, staleTime: CRED_TTL_MS };
+  const gmail = useQuery({
+    ...options,
+    queryKey: ['sending-accounts', 'gmail'],
+    queryFn: async () => hasGmail(await getAllGmailConnections()),
+  });
+  const linkedIn = useQuery({
+    ...options,
+    queryKey: ['sending-accounts', 'linkedin'],
+    queryFn: async () => hasLinkedIn(await getAllLinkedInConnections()),
+  });
+  const client = useQueryClient();
+  useEffect(() => {
+    if (isSettingsOpen) {
+      return () => void client.invalidateQueries({ queryKey: ['sending-accounts'] });
+    }
+  }, [isSettingsOpen, client]);
+  return {
+    gmail: gmail.isError ? undefined : gmail.data,
+    linkedin: linkedIn.isError ? undefined : linkedIn.data,
+  };
+}
+
+/** The agent may have been at work on the campaigns since they were last in view. */
+export function useFreshOnReturn(): void {
+  const isInView = useIsInView();
+  const client = useQueryClient();
+  const refresh = useEffectEvent(() => {
+    for (const queryKey of [CAMPAIGNS, TEMPLATES]) {
+      void client.invalidateQueries({ queryKey }, { cancelRefetch: false });
+    }
+  });
+  useEffect(() => {
+    if (isInView) refresh();
+  }, [isInView]);
+}
+
+export const useIsInView = () => useUIState().activeSidebarItem === 'campaigns';
+
+/** Leaves a line about a failure for whoever looks into it, and passes it on. */
+export async function told<Answer>(what: string, ask: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await ask();
+  } catch (error) {
+    console.error(what, error);
+    throw error;
+  }
+}

@@ -1,0 +1,116 @@
+import { z } from 'zod';
+
+/** Text that may be missing. */
+const text = z
+  .string()
+  .nullish()
+  .catch(null)
+  .transform((value) => value ?? '');
+const count = z.number().catch(0);
+const channel = z.enum(['email', 'linkedin']).catch('email');
+
+/** A list that may be missing; what can't be read in it is left out. */
+const list = <Item>(item: z.ZodType<Item>) =>
+  z
+    .array(z.unknown())
+    .catch([])
+    .transform((all) =>
+      all.flatMap((one) => {
+        const { success, data } = item.safeParse(one);
+        return success ? [data] : [];
+      }),
+    );
+
+const campaign = z.object({
+  id: z.string().min(1),
+  name: text,
+  description: text,
+  /** "draft", "active", "paused" or "completed"; others may come. */
+  status: text,
+  channel,
+  recipients_count: count,
+  created_at: text,
+  updated_at: text,
+  email_template_id: text,
+  email_subject: text,
+  /** HTML for e-mail, plain text for LinkedIn. */
+  email_body: text,
+  /** Hours and minutes, maybe with seconds. */
+  send_window_start: text,
+  send_window_end: text,
+  daily_limit: count,
+  timezone: text,
+  send_days: z.array(z.string()).catch([]),
+});
+
+const stats = z.object({
+  total_recipients: count,
+  recipient_status: z.record(z.string(), z.number()).catch({}),
+  emails_sent: count,
+  emails_bounced: count,
+});
+
+const recipient = z.object({
+  id: z.string(),
+  name: text,
+  email: text,
+  company: text,
+  title: text,
+  linkedin_url: text,
+  /** Values of further merge fields. */
+  metadata: z.record(z.string(), z.unknown()).catch({}),
+  status: text,
+  last_error: text,
+  enrolled_at: text,
+});
+
+const template = z.object({
+  id: z.string(),
+  name: text,
+  subject: text,
+  body: text,
+  channel,
+  created_at: text,
+});
+
+const enrolment = z.object({
+  enrolled_count: count,
+  skipped_count: count,
+  company_skipped_count: count,
+});
+
+export type Campaign = z.output<typeof campaign>;
+export type CampaignChannel = Campaign['channel'];
+export type CampaignStats = z.output<typeof stats>;
+export type CampaignRecipient = z.output<typeof recipient>;
+export type EmailTemplate = z.output<typeof template>;
+export type EnrollFromDatasetResult = z.output<typeof enrolment>;
+
+/** Nothing when the answer holds no campaign. */
+export const readCampaign = (answer: unknown) => campaign.safeParse(answer).data;
+export const readCampaigns = (answer: unknown) =>
+  z.object({ campaigns: list(campaign) }).parse(answer).campaigns;
+export const readStats = (answer: unknown) => stats.parse(answer);
+export const readRecipient = (answer: unknown) => recipient.parse(answer);
+export const readRecipientPage = (answer: unknown) =>
+  z.object({ recipients: list(recipient), total: count }).parse(answer);
+export const readTemplate = (answer: unknown) => template.parse(answer);
+export const readTemplates = (answer: unknown) =>
+  z.object({ templates: list(template) }).parse(answer).templates;
+export const readEnrolment = (answer: unknown) => enrolment.parse(answer);
+export const readTestResult = (answer: unknown) =>
+  z.object({ success: z.boolean().catch(false), message: text }).parse(answer);
+export const readDatasetPage = (answer: unknown) =>
+  z
+    .object({
+      datasets: list(
+        z.object({ id: z.string(), name: text, row_count: z.number().nullish().catch(null) }),
+      ),
+      total: count,
+    })
+    .parse(answer);
+export const readColumnNames = (answer: unknown) =>
+  z
+    .object({ columns: list(z.object({ name: text })) })
+    .parse(answer)
+    .columns.flatMap(({ name }) => name || []);

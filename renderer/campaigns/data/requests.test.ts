@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest';
+import { createRequest, type NewCampaign } from '../create/create-request';
+import { repairRequest } from '../detail/repair-form';
+import { templateRequest } from '../templates/email-template-editor';
+import { enrolmentRequest, individualRequest, mapperVariables } from './enrolment';
+import { readCampaign } from './records';
+import { readDraft, scheduleOf } from './schedule';
+
+const email = readCampaign({ id: 'c', channel: 'email' })!;
+const linkedIn = { ...email, channel: 'linkedin' as const };
+
+test('enrolment sends the column of the address and of each field that is about the recipient', () => {
+  const variables = ['first_name', 'sender_name', 'email', 'company'];
+  expect(mapperVariables(email, variables)).toEqual(['email', 'first_name', 'company']);
+  const mapping = new Map([
+    ['email', 'Work e-mail'],
+    ['first_name', 'Name'],
+    ['company', 'Company'],
+  ]);
+  expect(enrolmentRequest(email, 'd', variables, mapping, true)).toEqual({
+    lead_table_id: 'd',
+    email_column: 'Work e-mail',
+    variable_mapping: { first_name: 'Name', company: 'Company' },
+    max_per_company: 1,
+  });
+  const profile = new Map([['linkedin_url', 'LinkedIn']]);
+  expect(enrolmentRequest(linkedIn, 'd', ['sender_name'], profile, false)).toEqual({
+    lead_table_id: 'd',
+    linkedin_column: 'LinkedIn',
+    max_per_company: 999,
+  });
+});
+
+test('a person added by hand is sent without blanks, with what the message asks for beyond the form', () => {
+  const values = new Map([
+    ['email', ' a@b.c '],
+    ['name', 'Ada'],
+    ['company', ' '],
+    ['last_name', 'Moreau '],
+  ]);
+  expect(
+    individualRequest(email, ['first_name', 'last_name', 'city', 'sender_name'], values),
+  ).toEqual({
+    email: 'a@b.c',
+    name: 'Ada',
+    metadata: { last_name: 'Moreau' },
+  });
+});
+
+test('a repair sends what was missing and has been typed', () => {
+  const values = new Map([
+    ['email', ' a@b.c '],
+    ['city', ' '],
+    ['company', 'Acme'],
+  ]);
+  expect(repairRequest(['company', 'city'], 'email', values)).toEqual({
+    email: 'a@b.c',
+    metadata: { company: 'Acme' },
+  });
+  expect(repairRequest(['city'], undefined, values)).toEqual({});
+});
+
+test('a campaign is made of a template or of its own text, in the form of its channel', () => {
+  const about: NewCampaign = {
+    ...{ name: ' Try ', description: ' ', channel: 'email', mode: 'template' },
+    ...{ templateId: 't', subject: ' Hi ', body: '<p>a</p>' },
+  };
+  expect(createRequest(about)).toEqual({ name: 'Try', channel: 'email', email_template_id: 't' });
+  expect(createRequest({ ...about, mode: 'inline' })).toEqual({
+    ...{ name: 'Try', channel: 'email', email_subject: 'Hi', email_body: '<p>a</p>' },
+  });
+  const message = { ...about, mode: 'inline' as const, channel: 'linkedin' as const, body: 'a' };
+  expect(createRequest(message)).toMatchObject({ email_subject: '', email_body: 'a' });
+  expect(templateRequest('T', 'linkedin', 'hidden', 'a')).toMatchObject({ subject: null });
+  expect(templateRequest('T', 'email', ' ', 'a')).toMatchObject({ subject: null });
+});
+
+const before = scheduleOf({
+  ...email,
+  send_window_start: '09:00:00',
+  daily_limit: 1000,
+  timezone: 'Europe/Berlin',
+});
+const draft = { ...before, daily_limit: '1000' };
+
+test('a schedule is sent as it is shown', () => {
+  const schedule = {
+    send_window_start: '09:00',
+    send_window_end: '17:00',
+    daily_limit: 1000,
+    timezone: 'Europe/Berlin',
+    send_days: ['Mon', 'Tue', 'Wed', 'Thu', 'Fri'],
+  };
+  expect(readDraft(draft, before)).toEqual({ schedule });
+});
+
+test.each([
+  [{ send_days: [] }, 'at least one day'],
+  [{ send_window_end: '' }, 'when it ends'],
+  [{ send_window_start: '17:00' }, 'end after it starts'],
+  [{ daily_limit: '' }, 'from 1 to 500'],
+  [{ daily_limit: '1e9' }, 'from 1 to 500'],
+  [{ daily_limit: '12.5' }, 'from 1 to 500'],
+])('a schedule with %j waits', (changes, why) => {
+  expect(readDraft({ ...draft, ...changes }, before)).toMatchObject({
+    problem: expect.stringContaining(why),
+  });
+});

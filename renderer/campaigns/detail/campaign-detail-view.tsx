@@ -1,0 +1,163 @@
+import { CircleAlert, Plus, X } from 'lucide-react';
+import { useState } from 'react';
+import { errorText, isTechnicalError } from '../../app/friendly-errors';
+import {
+  Badge,
+  Button,
+  ConfirmDialog,
+  EmptyState,
+  Loading,
+  PanelHeader,
+  QueryView,
+} from '../../ui';
+import panel from '../campaigns-panel.module.css';
+import { useCampaignDetail } from '../data/detail';
+import { useDeleteCampaign, useEmailTemplates } from '../data/queries';
+import type { Campaign } from '../data/records';
+import { campaignVariables } from '../data/variables';
+import { EnrollPanel } from '../enroll/enroll-panel';
+import { TestSendModal } from '../test-send-modal';
+import styles from './campaign-detail-view.module.css';
+import { CampaignHeader } from './campaign-header';
+import { RecipientList } from './recipient-list';
+import { StatsStrip } from './stats-strip';
+
+interface Props {
+  campaignId: string;
+  onBack: (() => void) | undefined;
+  onDeleted: () => void;
+  onClose: (() => void) | undefined;
+}
+
+/** One campaign. Give it the id as its key: nothing of one may last into the next. */
+export function CampaignDetailView({ campaignId, onBack, onDeleted, onClose }: Props) {
+  const query = useCampaignDetail(campaignId);
+  const { data: templates = [] } = useEmailTemplates();
+  const [isEnrolling, setIsEnrolling] = useState(false);
+  const [dialog, setDialog] = useState<'delete' | 'test'>();
+  const [isRefreshing, setIsRefreshing] = useState(false);
+  const { campaign, stats, recipients = [], recipientTotal = 0 } = query.data ?? {};
+
+  if (!campaign) {
+    return (
+      <section className={panel.view} aria-label="Campaign">
+        <PanelHeader title="Campaign" onBack={onBack} />
+        {query.isFetching ? (
+          <Loading label="Loading…" />
+        ) : (
+          <EmptyState
+            icon={CircleAlert}
+            title="Something went wrong"
+            text={whyMissing(query.error)}
+          >
+            <Button onClick={() => void query.refetch()}>Try again</Button>
+            {onBack && <Button onClick={onBack}>Back</Button>}
+          </EmptyState>
+        )}
+      </section>
+    );
+  }
+
+  const variables = campaignVariables(campaign, templates);
+  const refresh = async () => {
+    setIsRefreshing(true);
+    await query.refetch();
+    setIsRefreshing(false);
+  };
+  return (
+    <section className={panel.view} aria-label={`Campaign ${campaign.name}`}>
+      <CampaignHeader
+        campaign={campaign}
+        waiting={stats ? (stats.recipient_status.enrolled ?? 0) : recipientTotal}
+        recipientTotal={recipientTotal}
+        onBack={onBack}
+        onClose={onClose}
+        onDeleteClick={() => setDialog('delete')}
+        onTestSendClick={() => setDialog('test')}
+      />
+      <StatsStrip
+        channel={campaign.channel}
+        stats={stats}
+        isRefreshing={isRefreshing}
+        onRefresh={() => void refresh()}
+      />
+      <div className={panel.content}>
+        <header className={styles.bar}>
+          <h2>Recipients</h2>
+          {recipientTotal > 0 && <Badge>{recipientTotal.toLocaleString('en-US')}</Badge>}
+          <Button
+            size="sm"
+            variant={isEnrolling ? 'secondary' : 'primary'}
+            onClick={() => setIsEnrolling(!isEnrolling)}
+          >
+            {isEnrolling ? <X size={14} aria-hidden /> : <Plus size={14} aria-hidden />}
+            {isEnrolling ? 'Cancel' : 'Enroll'}
+          </Button>
+        </header>
+        <QueryView query={query}>
+          {() =>
+            isEnrolling ? (
+              <EnrollPanel
+                campaign={campaign}
+                templates={templates}
+                onEnrolled={() => setIsEnrolling(false)}
+              />
+            ) : (
+              <RecipientList
+                campaign={campaign}
+                recipients={recipients}
+                recipientTotal={recipientTotal}
+                allTemplateVars={variables}
+              />
+            )
+          }
+        </QueryView>
+      </div>
+      {dialog === 'delete' && (
+        <DeleteDialog
+          campaign={campaign}
+          onCancel={() => setDialog(undefined)}
+          onDeleted={onDeleted}
+        />
+      )}
+      {dialog === 'test' && (
+        <TestSendModal
+          campaignId={campaignId}
+          templateVars={variables}
+          onClose={() => setDialog(undefined)}
+        />
+      )}
+    </section>
+  );
+}
+
+function whyMissing(error: Error | null): string {
+  if (!error) return 'We couldn’t find this campaign. It may have been deleted.';
+  return isTechnicalError(error.message)
+    ? 'We couldn’t load this campaign. Check your connection and try again.'
+    : errorText(error);
+}
+
+interface DeleteProps {
+  campaign: Campaign;
+  onCancel: () => void;
+  onDeleted: () => void;
+}
+
+function DeleteDialog({ campaign: { id, name }, onCancel, onDeleted }: DeleteProps) {
+  const remove = useDeleteCampaign();
+  return (
+    <ConfirmDialog
+      open
+      danger
+      title="Delete campaign?"
+      confirmLabel="Delete"
+      busy={remove.isPending && 'Deleting…'}
+      error={remove.isError && !remove.isPending ? errorText(remove.error) : null}
+      onCancel={onCancel}
+      onConfirm={() => remove.mutate(id, { onSuccess: onDeleted })}
+    >
+      This will permanently delete "{name}" and all its recipients.
+    </ConfirmDialog>
+  );
+}

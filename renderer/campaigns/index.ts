@@ -1,0 +1,1 @@
+export { CampaignsPanel } from './campaigns-panel';

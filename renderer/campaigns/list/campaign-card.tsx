@@ -1,0 +1,38 @@
+import { ChevronRight } from 'lucide-react';
+import { CampaignStatusBadge } from '../campaign-status-badge';
+import { ChannelTile } from '../channel-icon';
+import type { Campaign } from '../data/records';
+import { counted, formatRelativeDate } from '../data/words';
+import styles from './campaign-list-view.module.css';
+
+interface Props {
+  campaign: Campaign;
+  /** Shown beside the list. */
+  isOpen: boolean;
+  onOpen: (campaignId: string) => void;
+}
+
+export function CampaignCard({ campaign, isOpen, onOpen }: Props) {
+  const { id, name, status, channel, recipients_count, created_at, updated_at } = campaign;
+  return (
+    <button
+      type="button"
+      data-id={id}
+      className={styles.card}
+      aria-label={`Open campaign: ${name}`}
+      aria-current={isOpen || undefined}
+      onClick={() => onOpen(id)}
+    >
+      <ChannelTile channel={channel} />
+      <span className={styles.words}>
+        <strong>{name}</strong>
+        <CampaignStatusBadge status={status} />
+        <small>
+          {recipients_count > 0 && `${counted(recipients_count, 'recipient')} · `}
+          {formatRelativeDate(updated_at || created_at)}
+        </small>
+      </span>
+      <ChevronRight size={16} aria-hidden />
+    </button>
+  );
+}

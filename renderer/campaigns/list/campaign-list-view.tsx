@@ -1,0 +1,169 @@
+import { BookOpen, Plus, Send, X } from 'lucide-react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { useUI } from '../../app/ui-state';
+import { useIsWide } from '../../app/use-is-wide';
+import {
+  type Brand,
+  BrandMark,
+  Button,
+  EmptyState,
+  FilterPills,
+  IconButton,
+  PanelHeader,
+  QueryView,
+  SearchField,
+} from '../../ui';
+import { useCampaigns, type useConnections } from '../data/queries';
+import type { Campaign } from '../data/records';
+import { FILTER_LABELS } from '../data/vocabulary';
+import { counted } from '../data/words';
+import { CampaignCard } from './campaign-card';
+import styles from './campaign-list-view.module.css';
+
+type Filter = (typeof FILTER_LABELS)[number]['id'];
+
+interface Props {
+  hidden: boolean;
+  /** The campaign that is open. */
+  openId: string | undefined;
+  connections: ReturnType<typeof useConnections>;
+  onSelectCampaign: (campaignId: string) => void;
+  onNewCampaign: () => void;
+  onOpenTemplates: () => void;
+  onClose: () => void;
+}
+
+export function CampaignListView({
+  hidden,
+  openId,
+  connections: { gmail, linkedin },
+  onSelectCampaign,
+  onNewCampaign,
+  onOpenTemplates,
+  onClose,
+}: Props) {
+  const query = useCampaigns();
+  const isWide = useIsWide();
+  const [filter, setFilter] = useState<Filter>('all');
+  const [search, setSearch] = useState('');
+  const campaigns = query.data ?? [];
+  const found = useMemo(
+    () => findCampaigns(campaigns, filter, search),
+    [campaigns, filter, search],
+  );
+  const list = useFocusOnReturn(hidden, openId);
+
+  return (
+    <section className={styles.view} hidden={hidden} data-wide={isWide || undefined}>
+      <PanelHeader
+        title="Campaigns"
+        subtitle={campaigns.length > 0 && counted(campaigns.length, 'campaign')}
+      >
+        <Button size="sm" onClick={onOpenTemplates}>
+          <BookOpen size={14} aria-hidden />
+          Templates
+        </Button>
+        <Button size="sm" variant="primary" onClick={onNewCampaign}>
+          <Plus size={14} aria-hidden />
+          New
+        </Button>
+        <IconButton label="Close campaigns" tooltipSide="left" onClick={onClose}>
+          <X />
+        </IconButton>
+      </PanelHeader>
+      <div className={styles.controls}>
+        <SearchField
+          label="Search campaigns"
+          placeholder="Search campaigns…"
+          value={search}
+          onChange={setSearch}
+        />
+        <FilterPills
+          label="Status"
+          options={FILTER_LABELS.map((option) => ({
+            ...option,
+            count: campaigns.filter(({ status }) => status === option.id).length || undefined,
+          }))}
+          value={filter}
+          onChange={setFilter}
+        />
+        {gmail === false && (
+          <ConnectHint brand="gmail">Connect Gmail to send campaigns</ConnectHint>
+        )}
+        {linkedin === false && (
+          <ConnectHint brand="linkedin">Connect LinkedIn to send outreach</ConnectHint>
+        )}
+      </div>
+      <div ref={list} className={styles.list}>
+        <QueryView
+          query={query}
+          failure="Failed to load campaigns"
+          isEmpty={({ length }) => length === 0}
+          empty={
+            <EmptyState
+              icon={Send}
+              title="No campaigns yet"
+              text="Create your first campaign and start reaching your audience."
+            >
+              <Button variant="primary" onClick={onNewCampaign}>
+                Create campaign
+              </Button>
+            </EmptyState>
+          }
+        >
+          {() =>
+            found.length === 0 ? (
+              <p className={styles.none}>No campaigns match your filter.</p>
+            ) : (
+              <ul>
+                {found.map((campaign) => (
+                  <li key={campaign.id}>
+                    <CampaignCard
+                      campaign={campaign}
+                      isOpen={campaign.id === openId}
+                      onOpen={onSelectCampaign}
+                    />
+                  </li>
+                ))}
+              </ul>
+            )
+          }
+        </QueryView>
+      </div>
+    </section>
+  );
+}
+
+function ConnectHint({ brand, children }: { brand: Brand; children: ReactNode }) {
+  const { openSettings } = useUI();
+  return (
+    <div className={styles.connect} role="status">
+      <BrandMark brand={brand} size={16} />
+      <span>{children}</span>
+      <Button size="sm" onClick={openSettings}>
+        Connect
+      </Button>
+    </div>
+  );
+}
+
+/** In the backend's order. */
+export function findCampaigns(campaigns: Campaign[], filter: Filter, search: string): Campaign[] {
+  const wanted = search.trim() && search.toLowerCase();
+  return campaigns.filter(
+    ({ status, name, description }) =>
+      (filter === 'all' || status === filter) &&
+      [name, description].some((text) => text.toLowerCase().includes(wanted)),
+  );
+}
+
+/** Who comes back from a campaign goes on from there. */
+function useFocusOnReturn(hidden: boolean, openId: string | undefined) {
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (hidden && openId) {
+      return () => list.current?.querySelector<HTMLElement>(`[data-id="${openId}"]`)?.focus();
+    }
+  }, [hidden, openId]);
+  return list;
+}

@@ -23,6 +23,7 @@ const { benchStartUp } = await import('./bench/start-up.mjs');
 const { benchAgentStream } = await import('./bench/agent-stream.mjs');
 const { benchAccounts } = await import('./bench/accounts.mjs');
 const { benchMarkdown } = await import('./bench/markdown.mjs');
+const { benchDatasets } = await import('./bench/datasets.mjs');
 
 say('Starting the application a few times…');
 print(await benchStartUp());
@@ -33,6 +34,8 @@ print(await benchAccounts());
 say('Opening and growing conversations in the page…');
 const browser = await chromium.launch({ executablePath: findBrowser() });
 print(await benchMarkdown(browser));
+say('Opening and scrolling a large dataset…');
+print(await benchDatasets(browser));
 await browser.close();
 
 function print(/** @type {Row[]} */ rows) {

@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { CloudOff } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { Banner, Button, EmptyState, Loading, SearchField } from '../../ui';
 import { searchRows } from '../data/cells';
 import { errorText } from '../data/error-text';
@@ -40,9 +40,11 @@ export function DatasetView({
   const [dialog, setDialog] = useState<'find-more' | 'add-column' | null>(null);
   const findMore = useFindMore(datasetId, follower);
   const addColumn = useAddColumn(datasetId, follower);
+  // Typing never waits for the rows.
+  const rowSearch = useDeferredValue(search);
   const shown = useMemo(
-    () => data && { ...data, rows: searchRows(data.rows, search) },
-    [data, search],
+    () => data && { ...data, rows: searchRows(data.rows, rowSearch) },
+    [data, rowSearch],
   );
 
   const isGenerating = data?.table.status === 'generating';
@@ -103,6 +105,7 @@ export function DatasetView({
         dataset={data}
         rows={shown.rows}
         onRowClick={setPreview}
+        openRowId={preview?.id}
         skeletonRowCount={isGenerating && !isSearching ? skeletonRows(shown.rows.length) : 0}
         pendingColumns={pendingColumns}
       />

@@ -2,6 +2,7 @@ import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { ChevronDown } from 'lucide-react';
 import {
   type CSSProperties,
+  type FocusEvent,
   type KeyboardEvent,
   type MouseEvent,
   memo,
@@ -17,6 +18,7 @@ import { ScrollTable } from '../../ui';
 import type { Dataset, DatasetColumn, DatasetRow } from '../data/records';
 import { DatasetTableCell } from './cell';
 import { ConnectionBadge } from './connection-badge';
+import { RowSlots } from './row-slots';
 import styles from './table.module.css';
 
 const ROW_HEIGHT = 36;
@@ -27,6 +29,8 @@ interface Props {
   /** Those of the dataset's rows that are shown. */
   rows: DatasetRow[];
   onRowClick: (row: DatasetRow) => void;
+  /** The row that is shown beside the table. */
+  openRowId?: string;
   /** How many rows to hint at below the others. */
   skeletonRowCount?: number;
   /** Columns whose empty cells may still be filled. */
@@ -34,10 +38,11 @@ interface Props {
 }
 
 /** The rows of a dataset. Only those in sight are drawn, however many there are. */
-export function DatasetTable({
+export const DatasetTable = memo(function DatasetTable({
   dataset,
   rows,
   onRowClick,
+  openRowId,
   skeletonRowCount = 0,
   pendingColumns,
 }: Props) {
@@ -49,7 +54,11 @@ export function DatasetTable({
   );
   const scroller = useRef<HTMLDivElement>(null);
   useNewColumnInSight(scroller, columns.length);
-  const { items, height, focus } = useRowsInSight(scroller, shown.length, skeletonRowCount);
+  const { items, height, focus, onFocus } = useRowsInSight(
+    scroller,
+    shown.length,
+    skeletonRowCount,
+  );
 
   const open = (index: number) => {
     const row = shown[index];
@@ -58,6 +67,12 @@ export function DatasetTable({
   const onClick = (event: MouseEvent) => {
     if ((event.target as Element).closest('a, [data-warm]')) return;
     open(indexOf(event));
+  };
+  // Only then: a title for every cell would make scrolling twice as costly.
+  const onPointerOver = (event: MouseEvent) => {
+    const cell = (event.target as Element).closest('td');
+    const column = cell && [columns[0], undefined, ...columns.slice(1)][cell.cellIndex];
+    if (column) cell.title = hoverText(shown[indexOf(event)]?.cells[column.id]);
   };
   const onKeyDown = (event: KeyboardEvent) => {
     // Links in the row have keys of their own.
@@ -93,27 +108,34 @@ export function DatasetTable({
           {columns.slice(1).map(heading)}
         </tr>
       </thead>
-      <tbody style={{ ...gridOf(columns), height }} onClick={onClick} onKeyDown={onKeyDown}>
-        {items.map(({ index, isTabStop }) => {
+      <tbody
+        style={{ ...gridOf(columns), height }}
+        onClick={onClick}
+        onKeyDown={onKeyDown}
+        onFocus={onFocus}
+        onPointerOver={onPointerOver}
+      >
+        {items.map(({ index, slot, isTabStop }) => {
           const row = shown[index];
           return row ? (
             <Row
-              key={row.id}
+              key={slot}
               row={row}
               index={index}
               isTabStop={isTabStop}
+              isOpen={row.id === openRowId}
               columns={columns}
               known={connections[row.id]}
               pendingColumns={pendingColumns}
             />
           ) : (
-            <SkeletonRow key={index} index={index} columns={columns} />
+            <SkeletonRow key={`skeleton ${index}`} index={index} columns={columns} />
           );
         })}
       </tbody>
     </ScrollTable>
   );
-}
+});
 
 const STEPS: Record<string, number> = {
   ArrowDown: 1,
@@ -198,12 +220,17 @@ function useRowsInSight(
     toFocus.current = null;
   });
 
+  const indexes = virtualizer.getVirtualItems().map(({ index }) => index);
+  const [rowSlots] = useState(() => new RowSlots());
+  const slots = rowSlots.assign(indexes);
   return {
-    items: virtualizer
-      .getVirtualItems()
-      .map(({ index }) => ({ index, isTabStop: index === tabStop })),
+    // In the order of the elements, which then never have to change places.
+    items: indexes
+      .map((index) => ({ index, slot: slots.get(index)!, isTabStop: index === tabStop }))
+      .sort((a, b) => a.slot - b.slot),
     height: virtualizer.getTotalSize(),
     focus,
+    onFocus: (event: FocusEvent) => setActive(indexOf(event)),
   };
 }
 
@@ -211,15 +238,16 @@ interface RowProps {
   row: DatasetRow;
   index: number;
   isTabStop: boolean;
+  isOpen: boolean;
   columns: DatasetColumn[];
   /** The user's connections that this lead is. */
   known: NetworkConnection[] | undefined;
   pendingColumns: ReadonlySet<string> | undefined;
 }
 
-const Row = memo(({ row, index, isTabStop, columns, known, pendingColumns }: RowProps) => {
+const Row = memo(({ row, index, isTabStop, isOpen, columns, known, pendingColumns }: RowProps) => {
   const cell = ({ id, column_type }: DatasetColumn) => (
-    <td key={id} title={hoverText(row.cells[id])}>
+    <td key={id}>
       <DatasetTableCell
         value={row.cells[id]}
         columnType={column_type}
@@ -231,6 +259,7 @@ const Row = memo(({ row, index, isTabStop, columns, known, pendingColumns }: Row
     <tr
       style={{ top: index * ROW_HEIGHT }}
       data-index={index}
+      data-open={isOpen || undefined}
       aria-label={`Row ${index + 1}`}
       tabIndex={isTabStop ? 0 : -1}
     >
@@ -241,11 +270,8 @@ const Row = memo(({ row, index, isTabStop, columns, known, pendingColumns }: Row
   );
 });
 
-function hoverText(value: unknown): string | undefined {
-  return value === null || value === '' || typeof value === 'object' || value === undefined
-    ? undefined
-    : String(value);
-}
+/** The whole of what may be cut off. */
+const hoverText = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
 
 function SkeletonRow({ index, columns }: { index: number; columns: DatasetColumn[] }) {
   const cell = ({ id }: DatasetColumn) => (

@@ -11,6 +11,7 @@ import { preparePlatform } from './steps/platform';
 import { preparePersonaFiles, prepareSignIn, refreshOnResume } from './steps/sign-in';
 import { tearDown } from './steps/tear-down';
 import { openMainWindow, registerPermissionsSetup, showWindowOnActivation } from './steps/window';
+import { startUpdates } from './updates';
 
 preparePlatform.beforeReady();
 captureErrors();
@@ -39,6 +40,7 @@ async function startUp(): Promise<void> {
     registerPermissionsSetup,
     showMainWindow,
     setupDeepLinkHandlers,
+    startUpdates,
     refreshOnResume,
     showWindowOnActivation,
   ];

@@ -13,10 +13,10 @@ import { registerRoutineChannels } from '../routines/channels';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
 import { registerSkillChannels } from '../skills';
+import { registerUpdateChannels } from '../updates';
 import { handle, isAnswered } from './channels';
 import { registerFileDialogChannels } from './file-dialogs';
 import { registerNotificationChannels } from './notifications';
-import { registerUpdateChannels } from './updates';
 import { maximizeMainWindow, restoreSidebar } from './window';
 
 /** Every feature's channels, in the order they are registered. A new feature adds its line here. */

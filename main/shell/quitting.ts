@@ -5,6 +5,7 @@ export function isQuitting(): boolean {
   return quitting;
 }
 
-export function setQuitting(): void {
-  quitting = true;
+/** `false` takes it back, when an installation that would have ended the application fails. */
+export function setQuitting(value = true): void {
+  quitting = value;
 }

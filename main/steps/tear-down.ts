@@ -5,6 +5,7 @@ import { stopGateway } from '../agent/gateway/gateway-process';
 import { getTindralStateDir } from '../agent/state-dir';
 import { stopPrograms } from '../meetings/recording/programs';
 import { setQuitting } from '../shell/quitting';
+import { cancelPendingUpdate } from '../updates';
 import { forgetAuthProxy, getAuthProxy } from './agent';
 
 export const tearDown = { register };
@@ -21,6 +22,7 @@ function register(): void {
 function run(): void {
   setQuitting();
   const steps = [
+    cancelPendingUpdate,
     () => getGatewayClient().disconnect(),
     stopGateway,
     stopProxy,

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useSyncExternalStore } from 'react';
 
 /** Where the download of an update stands. At most one of its states holds. */
 export interface UpdateStatus {
@@ -17,21 +17,33 @@ const NONE: UpdateStatus = {
   error: null,
 };
 
+let status = NONE;
+const listeners = new Set<() => void>();
+let isFollowing = false;
+
+/** One status for the whole page: settings opened because an update failed say why it did. */
 export function useUpdateStatus(): UpdateStatus {
-  const [status, setStatus] = useState(NONE);
-  useEffect(() => {
-    const { updater } = window.api;
-    const ends = [
-      updater.onDownloadProgress((progress) => {
-        const { percent = 0, bytesPerSecond = 0 } = progress as Partial<UpdateStatus>;
-        setStatus({ ...NONE, downloading: true, percent, bytesPerSecond });
-      }),
-      updater.onDownloaded(() => setStatus({ ...NONE, percent: 100, downloaded: true })),
-      updater.onError(({ message }) => setStatus({ ...NONE, error: message })),
-    ];
-    return () => {
-      for (const end of ends) end();
-    };
-  }, []);
-  return status;
+  return useSyncExternalStore(subscribe, () => status);
+}
+
+function subscribe(listener: () => void): () => void {
+  if (!isFollowing) follow();
+  listeners.add(listener);
+  return () => {
+    listeners.delete(listener);
+  };
+}
+
+function follow(): void {
+  isFollowing = true;
+  const change = (changes: Partial<UpdateStatus>) => {
+    status = { ...NONE, ...changes };
+    for (const listener of listeners) listener();
+  };
+  const { updater } = window.api;
+  updater.onDownloadProgress(({ percent, bytesPerSecond }) =>
+    change({ downloading: true, percent, bytesPerSecond }),
+  );
+  updater.onDownloaded(() => change({ percent: 100, downloaded: true }));
+  updater.onError(({ message }) => change({ error: message }));
 }

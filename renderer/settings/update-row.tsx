@@ -9,17 +9,19 @@ export function UpdateRow() {
   const [isChecking, setIsChecking] = useState(false);
   const [result, setResult] = useState('');
   /** The failure that a new check has left behind. */
-  const [dismissed, setDismissed] = useState<string | null>(null);
+  const [dismissed, setDismissed] = useState<UpdateStatus>();
 
   const check = async () => {
     setResult('');
-    setDismissed(update.error);
+    setDismissed(update);
     setIsChecking(true);
-    const answer = await window.api.updater.check().catch(() => ({ status: 'error' }) as const);
+    const answer = await window.api.updater
+      .check()
+      .catch(() => ({ status: 'error', answered: true }) as const);
     setResult(describe(answer));
     setIsChecking(false);
   };
-  const error = update.error === dismissed ? null : update.error;
+  const error = update === dismissed ? null : update.error;
   return (
     <>
       <Row title="Check for updates" text={stateOf({ ...update, error }) || result || IDLE}>
@@ -46,16 +48,20 @@ function stateOf({ error, downloaded, downloading, percent, bytesPerSecond }: Up
   return '';
 }
 
-function describe({ status, version }: UpdateCheckResult): string {
-  switch (status) {
+function describe(result: UpdateCheckResult): string {
+  switch (result.status) {
     case 'available':
-      return `v${version} available — it is downloaded by itself`;
+      return `v${result.version} available — it is downloaded by itself`;
     case 'up-to-date':
       return 'You are on the latest version';
     case 'dev-mode':
       return 'Only works in packaged builds (not dev mode)';
+    case 'off':
+      return 'This copy of Tindral gets no updates by itself';
     case 'error':
-      return 'Could not reach update server';
+      return result.answered
+        ? 'The check did not work. Please try again later.'
+        : 'Could not reach update server';
   }
 }
 

@@ -1,7 +1,9 @@
 import { readFile } from 'node:fs/promises';
+import { request as requestPlain } from 'node:http';
+import { request as requestSecure } from 'node:https';
 import { extname } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { CustomScheme, Protocol, Session } from 'electron';
+import type { ClientRequestConstructorOptions, CustomScheme, Protocol, Session } from 'electron';
 import { strict } from './strict';
 
 type Handler = (request: Request) => Response | Promise<Response>;
@@ -61,4 +63,9 @@ export async function netFetch(input: string | Request, init?: RequestInit): Pro
   }
   const type = contentTypes[extname(path).toLowerCase()] ?? 'application/octet-stream';
   return new Response(bytes, { headers: { 'content-type': type } });
+}
+
+/** `net.request`: Node's own request has the same methods and events. */
+export function netRequest({ session: _, ...options }: ClientRequestConstructorOptions) {
+  return (options.protocol === 'https:' ? requestSecure : requestPlain)(options as object);
 }

@@ -33,7 +33,11 @@ function createSession(): Session {
 }
 
 export const defaultSession = createSession();
-export const session = strict<typeof import('electron').session>('session', { defaultSession });
+export const session = strict<typeof import('electron').session>('session', {
+  defaultSession,
+  /** For requests of the main process; no page can be opened in it. */
+  fromPartition: createSession,
+});
 
 export function sessionOf(partition: string | undefined): Session {
   if (partition) throw new Error('The Electron stand-in has only the default session.');

@@ -9,6 +9,7 @@ import { type Fault, Faults } from './faults';
 import { answerConsent } from './google-consent';
 import { BadRequest, bearer, type Incoming, type Reply, readIncoming, sendReply } from './http';
 import { answerOwnKey } from './own-key';
+import { Releases } from './releases';
 import { createSignInRoutes, refuseRefresh, refuseToken } from './sign-in/routes';
 import { Sessions } from './sign-in/sessions';
 import { Tokens } from './sign-in/tokens';
@@ -60,6 +61,7 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
   const tokens = new Tokens(store, () => faults.tokenLifetimeSeconds);
   const users = new Users(store);
   const sessions = new Sessions(store, users, tokens);
+  const releases = new Releases();
   const answerSignIn = createSignInRoutes({ users, tokens, sessions, log });
 
   /** Nothing for the backend's own streamed answers. */
@@ -80,7 +82,7 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
     }
     if (path.startsWith('/oauth/')) return answerConsent(incoming, store);
     if (!path.startsWith('/rest/v1/') && !path.startsWith('/api/v1/')) {
-      return demoWebsite(path, incoming.query) ?? webPage(path);
+      return releases.answer(incoming) ?? demoWebsite(path, incoming.query) ?? webPage(path);
     }
 
     const userId = (await tokens.readAccess(bearer(incoming.request)))?.userId;

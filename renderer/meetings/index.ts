@@ -1,2 +1,7 @@
+import { onDemand } from '../app/on-demand';
+
 export { RecordingStatus } from './recording/recording-status';
 export { useRecording } from './recording/use-recording';
+
+/** Recordings go on everywhere, and need only the rest. */
+export const MeetingsPanel = onDemand(async () => (await import('./meetings-panel')).MeetingsPanel);

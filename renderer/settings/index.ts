@@ -1,3 +1,3 @@
 export { LinkedInDialog } from './connections/linkedin-dialog';
-export { useGoogleConsent } from './connections/use-google-consent';
+export { googleAccountsKey, useGoogleConsent } from './connections/use-google-consent';
 export { SettingsPanel } from './settings-panel';

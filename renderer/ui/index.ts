@@ -30,5 +30,6 @@ export { TextArea } from './text-area';
 export { TextField } from './text-field';
 export { Tooltip } from './tooltip';
 export { useEscape } from './use-escape';
+export { useFocusInside } from './use-focus-inside';
 export { useFocusReturn } from './use-focus-return';
 export { useLayer } from './use-layer';

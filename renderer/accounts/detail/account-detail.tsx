@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { Banner, QueryView, Tabs, useEscape } from '../../ui';
+import { Banner, QueryView, Tabs, useEscape, useFocusInside } from '../../ui';
 import { ActivityTab } from '../activity/activity-tab';
 import { LogInteractionDialog } from '../activity/log-interaction-dialog';
 import { useAccount } from '../data/queries';
@@ -9,7 +9,6 @@ import { AccountSummary } from './account-summary';
 import { ArchiveDialog } from './archive-dialog';
 import { ConnectionsTab } from './connections-tab';
 import { OverviewTab } from './overview-tab';
-import { useFocusInside } from './use-focus-inside';
 
 const TABS = [
   { id: 'overview', label: 'Overview' },

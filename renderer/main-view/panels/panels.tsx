@@ -1,7 +1,8 @@
-import { FileText, Globe, Mic } from 'lucide-react';
+import { Globe, Mic } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { onDemand } from '../../app/on-demand';
 import type { SidebarItemId } from '../../app/ui-state';
+import { MeetingsPanel } from '../../meetings';
 import { SkillsStudio } from '../../skills';
 import { RingSpinner } from '../../ui';
 import { ComingPanel, type ComingProps } from './coming-panel';
@@ -29,11 +30,7 @@ export const panels: Record<PanelId, Panel> = {
       <RingSpinner />,
     ),
   },
-  meetings: coming('kept', {
-    icon: FileText,
-    title: 'Meetings',
-    text: 'Your calendar, recordings and notes will have their place here.',
-  }),
+  meetings: { lifetime: 'kept', Component: MeetingsPanel },
   skills: { lifetime: 'kept', Component: SkillsStudio },
   campaigns: {
     lifetime: 'kept',

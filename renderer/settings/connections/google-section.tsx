@@ -154,7 +154,7 @@ function useGoogleSection(service: GoogleService) {
       fail(error, failure);
     }
     setBusyId(null);
-    await accounts.refetch();
+    await queries.invalidateQueries({ queryKey });
   };
 
   const disconnect = (account: GoogleAccount) =>

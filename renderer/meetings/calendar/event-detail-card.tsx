@@ -1,0 +1,91 @@
+import { Circle, Clock, MapPin, Video } from 'lucide-react';
+import { useState } from 'react';
+import { isSafeMeetLink } from '../../../bridge/meet-links';
+import { useCopy } from '../../app/use-copy';
+import { Button, Tooltip } from '../../ui';
+import styles from './event-detail-card.module.css';
+import type { CalendarEvent } from './events';
+import { durationMinutes, formatTimes, stripHtml } from './times';
+
+interface Props {
+  event: CalendarEvent;
+  onJoinAndRecord?: (event: CalendarEvent) => void;
+  /** Smaller, and with fewer attendees at first. */
+  compact?: boolean;
+}
+
+/** When, where and with whom an event is, and the button that records it. */
+export function EventDetailCard({ event, onJoinAndRecord, compact = false }: Props) {
+  const { start_time, end_time, all_day, location, attendees } = event;
+  const isRecurring = /\brecurring\b/i.test(stripHtml(event.description));
+  return (
+    <div className={styles.card} data-compact={compact || undefined}>
+      <div className={styles.top}>
+        {!all_day && (
+          <p className={styles.line}>
+            <Clock aria-hidden />
+            {formatTimes(event)}
+            <span className={styles.minutes}>{durationMinutes(start_time, end_time)}m</span>
+            {isRecurring && ' · Recurring'}
+          </p>
+        )}
+        <Button size="sm" variant="primary" onClick={() => onJoinAndRecord?.(event)}>
+          {isSafeMeetLink(event.meet_link) ? (
+            <>
+              <Video size={14} aria-hidden />
+              Join & Record
+            </>
+          ) : (
+            <>
+              <Circle size={10} fill="currentColor" aria-hidden />
+              Record
+            </>
+          )}
+        </Button>
+      </div>
+      {location && (
+        <p className={styles.line}>
+          <MapPin aria-hidden />
+          <span className={styles.place}>{location}</span>
+        </p>
+      )}
+      {attendees.length > 0 && (
+        <Attendees
+          emails={[...new Set(attendees.map(({ email }) => email))]}
+          atFirst={compact ? 3 : 4}
+        />
+      )}
+    </div>
+  );
+}
+
+function Attendees({ emails, atFirst }: { emails: string[]; atFirst: number }) {
+  const [isExpanded, setIsExpanded] = useState(false);
+  const { copied, copy } = useCopy();
+  const shown = isExpanded ? emails : emails.slice(0, atFirst);
+  return (
+    <div className={styles.attendees} data-expanded={isExpanded || undefined}>
+      {shown.map((email) => (
+        <Tooltip
+          key={email}
+          text={copied === email ? `${email} copied to clipboard` : 'Click to copy'}
+        >
+          <button type="button" aria-label={`Copy ${email}`} onClick={() => copy(email)}>
+            {copied === email ? 'Copied!' : email}
+          </button>
+        </Tooltip>
+      ))}
+      {emails.length > atFirst && (
+        <button
+          type="button"
+          className={styles.more}
+          aria-expanded={isExpanded}
+          aria-label={isExpanded ? 'Show fewer attendees' : `Show all ${emails.length} attendees`}
+          onClick={() => setIsExpanded(!isExpanded)}
+        >
+          {isExpanded ? 'Show less' : `+${emails.length - atFirst} more`}
+        </button>
+      )}
+    </div>
+  );
+}

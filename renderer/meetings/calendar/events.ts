@@ -1,0 +1,55 @@
+import { parseISO } from 'date-fns';
+import { z } from 'zod';
+import { list, optionalList, text } from '../../app/tolerant';
+
+/** A date, or the midnight that stands for one. */
+const WHOLE_DAY = /^(\d{4}-\d{2}-\d{2})(T00:00(:00(\.0+)?)?(Z|[+-]00:?00)?)?$/;
+
+const event = z
+  .object({
+    id: z.coerce.string(),
+    google_event_id: text,
+    title: text,
+    /** May hold HTML. */
+    description: text,
+    location: text,
+    start_time: text,
+    end_time: text,
+    all_day: z.boolean().catch(false),
+    attendees: optionalList(z.object({ email: text, name: text })),
+    meet_link: text,
+    /** The connected Google account that it comes from. */
+    account_email: text,
+    status: text,
+    response_status: text,
+  })
+  .transform((row) => ({
+    ...row,
+    start_time: moment(row.start_time, row.all_day),
+    end_time: moment(row.end_time || row.start_time, row.all_day),
+  }))
+  .refine((row) => row.start_time && row.end_time);
+
+/**
+ * An event of the user's calendar. Its times are moments, also those of whole days: these last from one
+ * local midnight to another.
+ */
+export type CalendarEvent = z.output<typeof event>;
+
+/** A date alone would be read as midnight in London, which is the day before in New York. */
+function moment(time: string, isWholeDay: boolean): string {
+  const date = parseISO((isWholeDay && WHOLE_DAY.exec(time)?.[1]) || time);
+  return Number.isNaN(date.getTime()) ? '' : date.toISOString();
+}
+
+export function readEvents(answer: unknown): CalendarEvent[] {
+  const { events } = z.object({ events: list(event) }).parse(answer);
+  return events.filter(({ status }) => status !== 'cancelled');
+}
+
+/** Whether any of the user's calendars is connected. */
+export function readIsConnected(answer: unknown): boolean {
+  const row = z.object({ is_connected: z.boolean().catch(false) });
+  const { connections } = z.object({ connections: optionalList(row) }).parse(answer);
+  return connections.some(({ is_connected }) => is_connected);
+}

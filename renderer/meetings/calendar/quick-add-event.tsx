@@ -1,0 +1,102 @@
+import { useMutation } from '@tanstack/react-query';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { createCalendarEvent } from '../../app/rest';
+import { useGoogleConsent } from '../../settings';
+import { Banner, Button, TextField, useEscape } from '../../ui';
+import { type NewEvent, proposeEvent, toRequest } from './new-event';
+import styles from './quick-add-event.module.css';
+
+interface Props {
+  onCreated: () => void;
+  onCancel: () => void;
+}
+
+/** A small form that adds an event to the user's calendar. */
+export function QuickAddEvent({ onCreated, onCancel }: Props) {
+  const [event, setEvent] = useState(() => proposeEvent(new Date()));
+  const [error, setError] = useState('');
+  const [needsAccess, setNeedsAccess] = useState(false);
+  const form = useRef<HTMLFormElement>(null);
+  const consent = useGoogleConsent('calendar');
+  useEscape(form, onCancel);
+
+  const { outcome } = consent;
+  useEffect(() => {
+    if (outcome?.kind === 'connected') setError('');
+    if (outcome?.kind === 'failed') setError(outcome.error);
+  }, [outcome]);
+
+  const creation = useMutation({
+    mutationFn: async () => createCalendarEvent(toRequest(event)),
+    onMutate: () => setError(''),
+    onSuccess: onCreated,
+    onError: ({ message }) => {
+      const isRefused = /write access|403/.test(message);
+      if (isRefused) setNeedsAccess(true);
+      setError(
+        isRefused ? 'Write access required to create events.' : message || 'Failed to create event',
+      );
+    },
+  });
+  const submit = (submission: FormEvent) => {
+    submission.preventDefault();
+    if (!creation.isPending) creation.mutate();
+  };
+  const field = (name: keyof NewEvent) => ({
+    value: event[name],
+    onChange: (text: string) => setEvent({ ...event, [name]: text }),
+  });
+
+  return (
+    <form ref={form} className={styles.form} aria-label="New event" onSubmit={submit}>
+      {error && (
+        <Banner
+          tone="error"
+          action={
+            needsAccess && (
+              <Button
+                size="sm"
+                busy={consent.isPending && 'Upgrading…'}
+                onClick={() => consent.connect({ upgradeScope: true })}
+              >
+                Grant Write Access
+              </Button>
+            )
+          }
+        >
+          {error}
+        </Banner>
+      )}
+      <TextField
+        autoFocus
+        placeholder="Event title"
+        {...field('title')}
+        onKeyDown={(key) => {
+          // Also while the button can't be pressed: then one reads why.
+          if (key.key === 'Enter' && !key.shiftKey && !key.nativeEvent.isComposing) submit(key);
+        }}
+      />
+      <div className={styles.times}>
+        <TextField type="date" aria-label="Date" {...field('date')} />
+        <TextField type="time" aria-label="Start time" {...field('start')} />
+        <span aria-hidden>—</span>
+        <TextField type="time" aria-label="End time" {...field('end')} />
+      </div>
+      <TextField placeholder="Description (optional)" {...field('description')} />
+      <div className={styles.actions}>
+        <Button size="sm" onClick={onCancel}>
+          Cancel
+        </Button>
+        <Button
+          size="sm"
+          type="submit"
+          variant="primary"
+          disabled={!event.title.trim()}
+          busy={creation.isPending && 'Creating…'}
+        >
+          Create Event
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,43 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { MeetingEdits } from './meeting-edits';
+import { readMeeting } from './records';
+
+const apiProxy = vi.fn();
+vi.stubGlobal('window', { api: { tindral: { apiProxy } } });
+afterEach(() => void apiProxy.mockReset());
+
+const meeting = readMeeting({ id: 'm', title: 'Old' });
+const sent = () => apiProxy.mock.calls.map(([, , changes]) => changes);
+
+test('changes show at once and are sent one after the other', async () => {
+  const answers: (() => void)[] = [];
+  apiProxy.mockImplementation(
+    () => new Promise((resolve) => answers.push(() => resolve({ success: true }))),
+  );
+  const saved = vi.fn();
+  const edits = new MeetingEdits(saved);
+  edits.change('m', { title: 'A' });
+  edits.change('m', { title: 'AB' });
+  edits.change('m', { title: 'ABC' });
+  expect(edits.apply(meeting).title).toBe('ABC');
+  expect(sent()).toEqual([{ title: 'A' }]);
+  answers[0]!();
+  await vi.waitFor(() => expect(sent()).toEqual([{ title: 'A' }, { title: 'ABC' }]));
+  answers[1]!();
+  await vi.waitFor(() => expect(saved).toHaveBeenLastCalledWith('m', { title: 'ABC' }));
+  expect(edits.apply(meeting).title).toBe('Old');
+  expect(apiProxy).toHaveBeenCalledTimes(2);
+});
+
+test('what could not be saved stays, and goes with the next attempt', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  apiProxy.mockResolvedValueOnce({ success: false, error: 'fetch failed' });
+  apiProxy.mockResolvedValue({ success: true });
+  const edits = new MeetingEdits(() => {});
+  edits.change('m', { title: 'New' });
+  await vi.waitFor(() => expect(edits.hasFailed('m')).toBe(true));
+  expect(edits.apply(meeting).title).toBe('New');
+  await edits.save('m');
+  expect(edits.hasFailed('m')).toBe(false);
+  expect(sent()).toEqual([{ title: 'New' }, { title: 'New' }]);
+});

@@ -1,0 +1,67 @@
+import { updateMeeting } from '../../app/rest';
+import type { MeetingRecord } from './records';
+
+export type Changes = Partial<Pick<MeetingRecord, 'title' | 'ai_notes'>>;
+
+/**
+ * What the user has changed of their meetings. A change shows at once and is sent right after; one that
+ * could not be saved stays here, with all that came after it, until it is.
+ */
+export class MeetingEdits {
+  private readonly edits = new Map<string, Changes>();
+  private readonly saving = new Set<string>();
+  private readonly listeners = new Set<() => void>();
+  private version = 0;
+
+  /** `onSaved` puts what is saved into what the page has from the backend. */
+  constructor(private readonly onSaved: (id: string, changes: Changes) => void) {}
+
+  change(id: string, changes: Changes): void {
+    this.edits.set(id, { ...this.edits.get(id), ...changes });
+    this.changed();
+    void this.save(id);
+  }
+
+  /** Sends what is not saved yet, one request at a time: a late one must not undo a newer one. */
+  async save(id: string): Promise<void> {
+    if (this.saving.has(id)) return;
+    this.saving.add(id);
+    this.changed();
+    try {
+      for (let sent = this.edits.get(id); sent; sent = this.edits.get(id)) {
+        await updateMeeting(id, sent);
+        this.onSaved(id, sent);
+        if (this.edits.get(id) === sent) this.edits.delete(id);
+      }
+    } catch (error) {
+      console.error('[Meetings] Failed to save changes:', error);
+    }
+    this.saving.delete(id);
+    this.changed();
+  }
+
+  /** A meeting as the user has left it. */
+  apply(meeting: MeetingRecord): MeetingRecord {
+    return { ...meeting, ...this.edits.get(meeting.id) };
+  }
+
+  /** Whether changes wait for another attempt. */
+  hasFailed(id: string): boolean {
+    return this.edits.has(id) && !this.saving.has(id);
+  }
+
+  readonly subscribe = (listener: () => void) => {
+    this.listeners.add(listener);
+    return () => {
+      this.listeners.delete(listener);
+    };
+  };
+
+  /** Another number after each change. */
+  readonly getVersion = () => this.version;
+
+  private changed() {
+    this.version += 1;
+    for (const listener of this.listeners) listener();
+  }
+}

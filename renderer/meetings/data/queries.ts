@@ -1,0 +1,76 @@
+import {
+  type InfiniteData,
+  type QueryClient,
+  useInfiniteQuery,
+  useMutation,
+  useQuery,
+  useQueryClient,
+} from '@tanstack/react-query';
+import { useState, useSyncExternalStore } from 'react';
+import { getMeeting, getMeetings, structureMeetingNotes } from '../../app/rest';
+import { type Changes, MeetingEdits } from './meeting-edits';
+import { type MeetingRecord, readMeeting, readMeetings } from './records';
+
+export const PAGE_SIZE = 15;
+const LIST = ['meetings', 'list'] as const;
+
+/** The recorded meetings, newest first, as far as they were asked for. */
+export function useMeetings() {
+  return useInfiniteQuery({
+    queryKey: LIST,
+    queryFn: async ({ pageParam }) => readMeetings(await getMeetings(PAGE_SIZE, pageParam)),
+    initialPageParam: 0,
+    getNextPageParam: (last, pages) =>
+      last.length >= PAGE_SIZE ? pages.length * PAGE_SIZE : undefined,
+    select: allOf,
+  });
+}
+
+/** One that was recorded meanwhile has moved others to the next page, where they come again. */
+function allOf({ pages }: InfiniteData<MeetingRecord[]>): MeetingRecord[] {
+  return [...new Map(pages.flat().map((meeting) => [meeting.id, meeting])).values()];
+}
+
+/** One meeting, out of the loaded ones if it is among them. */
+export function useMeeting(id: string, loaded: MeetingRecord | undefined) {
+  const query = useQuery({
+    queryKey: ['meetings', 'one', id],
+    queryFn: async () => readMeeting(await getMeeting(id)),
+    enabled: !loaded,
+  });
+  return loaded ? { ...query, data: loaded, error: null } : query;
+}
+
+/** Has the backend make notes of a meeting's transcript. */
+export function useMakeNotes(id: string) {
+  const refresh = useRefreshMeetings();
+  return useMutation({ mutationFn: () => structureMeetingNotes(id), onSuccess: refresh });
+}
+
+export function useRefreshMeetings() {
+  const client = useQueryClient();
+  return () => client.invalidateQueries({ queryKey: ['meetings'] });
+}
+
+/** What the user changes of their meetings. It has to outlive the view in which they do. */
+export function useMeetingEdits(): MeetingEdits {
+  const client = useQueryClient();
+  const [edits] = useState(
+    () => new MeetingEdits((id, changes) => putIntoCache(client, id, changes)),
+  );
+  useSyncExternalStore(edits.subscribe, edits.getVersion);
+  return edits;
+}
+
+function putIntoCache(client: QueryClient, id: string, changes: Changes) {
+  const change = (meeting: MeetingRecord) =>
+    meeting.id === id ? { ...meeting, ...changes } : meeting;
+  client.setQueryData<InfiniteData<MeetingRecord[]>>(
+    LIST,
+    (list) => list && { ...list, pages: list.pages.map((page) => page.map(change)) },
+  );
+  client.setQueryData<MeetingRecord>(['meetings', 'one', id], (one) => one && change(one));
+  // An answer that is on its way may still be without the changes.
+  const filter = { queryKey: ['meetings'] };
+  if (client.isFetching(filter) > 0) void client.invalidateQueries(filter);
+}

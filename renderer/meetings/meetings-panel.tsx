@@ -1,0 +1,157 @@
+import { useMutation } from '@tanstack/react-query';
+import { Plus, X } from 'lucide-react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { errorText } from '../app/friendly-errors';
+import { useUI, useUIState } from '../app/ui-state';
+import { Badge, Banner, Button, IconButton, PanelHeader, Tabs } from '../ui';
+import { ScheduleTab } from './calendar/schedule-tab';
+import { DAYS_AROUND } from './calendar/stepper';
+import { getEventsForDay } from './calendar/times';
+import { useCalendarEvents } from './calendar/use-calendar-events';
+import { useNow } from './calendar/use-now';
+import { useRefreshMeetings } from './data/queries';
+import styles from './meetings-panel.module.css';
+import { NotesTab } from './notes/notes-tab';
+import { RecordButton } from './record-button';
+import { RecordingStatus } from './recording/recording-status';
+import { useRecording } from './recording/use-recording';
+import { joinAndRecord, recordNow } from './start-meeting';
+
+const TABS = [
+  { id: 'schedule', label: 'Schedule' },
+  { id: 'notes', label: 'Notes' },
+] as const;
+type TabId = (typeof TABS)[number]['id'];
+
+/** The user's calendar, their recordings, and the notes of what was recorded. */
+export function MeetingsPanel() {
+  const { setActiveSidebarItem, openSettings } = useUI();
+  const now = useNow();
+  const calendar = useCalendarEvents(DAYS_AROUND, DAYS_AROUND);
+  const [tab, setTab] = useTab();
+  const [isAdding, setIsAdding] = useState(false);
+  const { isRecording, isStarting, error, start } = useStart();
+
+  // Until it is known, most people have one.
+  const hasCalendar = calendar.connected || calendar.loading || calendar.failure !== null;
+  const shownTab = hasCalendar ? tab : 'notes';
+  const [isNotesVisited, setIsNotesVisited] = useState(false);
+  if (shownTab === 'notes' && !isNotesVisited) setIsNotesVisited(true);
+  const todayCount = getEventsForDay(calendar.events, now).length;
+  return (
+    <div className={styles.panel} data-demo-tour="meetings-panel">
+      <PanelHeader
+        title="Meetings"
+        subtitle={
+          calendar.connected &&
+          !calendar.loading &&
+          `${todayCount} meeting${todayCount === 1 ? '' : 's'} today`
+        }
+      >
+        {isRecording ? (
+          <Badge tone="error">
+            <span className={styles.live} />
+            Live
+          </Badge>
+        ) : (
+          <>
+            <RecordButton
+              isStarting={isStarting}
+              onRecord={(withSystemAudio) => start((begin) => recordNow(begin, withSystemAudio))}
+            />
+            {!hasCalendar && (
+              <Button size="sm" aria-label="Connect Google Calendar" onClick={openSettings}>
+                Connect Calendar
+              </Button>
+            )}
+            {calendar.connected && (
+              <IconButton
+                label={isAdding ? 'Close add event' : 'Add event'}
+                className={isAdding ? styles.adding : ''}
+                onClick={() => {
+                  setIsAdding(!isAdding);
+                  setTab('schedule');
+                }}
+              >
+                {isAdding ? <X /> : <Plus />}
+              </IconButton>
+            )}
+          </>
+        )}
+        <IconButton label="Close" tooltipSide="left" onClick={() => setActiveSidebarItem('home')}>
+          <X />
+        </IconButton>
+      </PanelHeader>
+      {hasCalendar && (
+        <div className={styles.tabs} data-demo-tour="meetings-tabs">
+          <Tabs label="Meetings sections" tabs={TABS} value={tab} onChange={setTab} />
+        </div>
+      )}
+      {error && !isRecording && (
+        <Banner tone="error" className={styles.error}>
+          {error}
+        </Banner>
+      )}
+      <RecordingStatus />
+      {hasCalendar && (
+        <div className={styles.section} hidden={shownTab !== 'schedule'}>
+          <ScheduleTab
+            calendar={calendar}
+            now={now}
+            todayCount={todayCount}
+            isAdding={isAdding && !isRecording}
+            onAddingEnd={() => setIsAdding(false)}
+            onJoinAndRecord={(event) => start((begin) => joinAndRecord(begin, event))}
+          />
+        </div>
+      )}
+      {isNotesVisited && (
+        <div className={styles.section} hidden={shownTab !== 'notes'}>
+          <NotesTab now={now} />
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** The open tab, which changes by itself when there are notes to show. */
+function useTab() {
+  const [tab, setTab] = useState<TabId>('schedule');
+  const { pendingMeetingId } = useUIState();
+  const isDone = useRecording((recording) => recording.processingStage === 'done');
+  const wasDone = useRef(false);
+  const refresh = useRefreshMeetings();
+  const showNotes = useEffectEvent(() => {
+    void refresh();
+    setTab('notes');
+  });
+
+  useEffect(() => {
+    if (pendingMeetingId !== null) setTab('notes');
+  }, [pendingMeetingId]);
+  useEffect(() => {
+    // Once one has read that a recording is ready.
+    if (wasDone.current && !isDone) showNotes();
+    wasDone.current = isDone;
+  }, [isDone]);
+  return [tab, setTab] as const;
+}
+
+/** Starts recordings, one at a time, and tells why one could not be started. */
+function useStart() {
+  const startRecording = useRecording((recording) => recording.startRecording);
+  const isRecording = useRecording((recording) => recording.isRecording);
+  const error = useRecording((recording) => recording.error);
+  const begin = useMutation({
+    mutationFn: (work: (start: typeof startRecording) => Promise<void>) => work(startRecording),
+    onError: (reason) => console.error('[Meetings] Failed to start recording:', reason),
+  });
+  return {
+    isRecording,
+    isStarting: begin.isPending,
+    error: error ?? (begin.error && errorText(begin.error, 'Failed to start recording')),
+    start: (work: (start: typeof startRecording) => Promise<void>) => {
+      if (!begin.isPending) begin.mutate(work);
+    },
+  };
+}

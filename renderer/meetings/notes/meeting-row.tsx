@@ -1,0 +1,45 @@
+import { Mic, Video } from 'lucide-react';
+import { formatTime } from '../calendar/times';
+import type { MeetingRecord } from '../data/records';
+import styles from './notes-tab.module.css';
+
+export const UNTITLED = 'Untitled Meeting';
+
+interface Props {
+  meeting: MeetingRecord;
+  /** Shown beside the list. */
+  isOpen: boolean;
+  onClick: () => void;
+}
+
+export function MeetingRow({ meeting, isOpen, onClick }: Props) {
+  const { title, category, created_at } = meeting;
+  return (
+    <button
+      type="button"
+      className={styles.row}
+      aria-current={isOpen || undefined}
+      onClick={onClick}
+    >
+      <span className={styles.mark} aria-hidden>
+        <Mark title={title || UNTITLED} />
+      </span>
+      <span className={styles.words}>
+        <strong>{title || UNTITLED}</strong>
+        {category && <small>{category}</small>}
+      </span>
+      {created_at && <time>{formatTime(created_at)}</time>}
+    </button>
+  );
+}
+
+function Mark({ title }: { title: string }) {
+  const type = meetingType(title);
+  if (type === 'generic') return title.trim().slice(0, 1).toUpperCase();
+  return type === 'recording' ? <Mic /> : <Video />;
+}
+
+export function meetingType(title: string): 'recording' | 'video' | 'generic' {
+  if (/^recording/i.test(title)) return 'recording';
+  return /google meet|zoom|teams/i.test(title) ? 'video' : 'generic';
+}

@@ -45,7 +45,7 @@ let stopServices;
 if (!useHosted) {
   const fresh = options.includes('--fresh');
   const services = await startLocalServices({ fresh });
-  const { stop } = services;
+  const { stop, addresses } = services;
   if (!stop && fresh) fail('The application is open. Quit it first, then begin anew.');
   stopServices = stop;
   Object.assign(env, servicesEnv(services));
@@ -54,6 +54,7 @@ if (!useHosted) {
       ? 'Using local services. Sign in with demo@tindral.local and the password tindral-demo.'
       : 'The application is open already: its window comes to the front.',
   );
+  if (stop) say(`What campaigns send arrives at ${addresses.webUrl}/mailbox.`);
 }
 
 const showLog = options.includes('--log');

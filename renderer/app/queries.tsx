@@ -1,5 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { notifyManager, QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useState } from 'react';
+
+// A button that has begun something is shown busy before the next click can come.
+notifyManager.setScheduler(queueMicrotask);
 
 /**
  * How every screen reads the backend: `useQuery({ queryKey: ['accounts', filter], queryFn })`, with the

@@ -14,7 +14,7 @@ import panel from '../campaigns-panel.module.css';
 import { useCampaignDetail } from '../data/detail';
 import { useDeleteCampaign, useEmailTemplates } from '../data/queries';
 import type { Campaign } from '../data/records';
-import { campaignVariables } from '../data/variables';
+import { campaignVariables, isIncomplete } from '../data/variables';
 import { EnrollPanel } from '../enroll/enroll-panel';
 import { TestSendModal } from '../test-send-modal';
 import styles from './campaign-detail-view.module.css';
@@ -32,7 +32,8 @@ interface Props {
 /** One campaign. Give it the id as its key: nothing of one may last into the next. */
 export function CampaignDetailView({ campaignId, onBack, onDeleted, onClose }: Props) {
   const query = useCampaignDetail(campaignId);
-  const { data: templates = [] } = useEmailTemplates();
+  const templateQuery = useEmailTemplates();
+  const { data: templates = [] } = templateQuery;
   const [isEnrolling, setIsEnrolling] = useState(false);
   const [dialog, setDialog] = useState<'delete' | 'test'>();
   const [isRefreshing, setIsRefreshing] = useState(false);
@@ -69,6 +70,11 @@ export function CampaignDetailView({ campaignId, onBack, onDeleted, onClose }: P
       <CampaignHeader
         campaign={campaign}
         waiting={stats ? (stats.recipient_status.enrolled ?? 0) : recipientTotal}
+        incomplete={
+          recipients.filter(
+            (one) => one.status === 'enrolled' && isIncomplete(campaign, variables, one),
+          ).length
+        }
         recipientTotal={recipientTotal}
         onBack={onBack}
         onClose={onClose}
@@ -97,11 +103,16 @@ export function CampaignDetailView({ campaignId, onBack, onDeleted, onClose }: P
         <QueryView query={query}>
           {() =>
             isEnrolling ? (
-              <EnrollPanel
-                campaign={campaign}
-                templates={templates}
-                onEnrolled={() => setIsEnrolling(false)}
-              />
+              // Without its template nobody knows what the message needs of a recipient.
+              <QueryView query={templateQuery} failure="The campaign’s message could not be loaded">
+                {(known) => (
+                  <EnrollPanel
+                    campaign={campaign}
+                    templates={known}
+                    onEnrolled={() => setIsEnrolling(false)}
+                  />
+                )}
+              </QueryView>
             ) : (
               <RecipientList
                 campaign={campaign}

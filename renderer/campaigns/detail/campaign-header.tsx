@@ -14,6 +14,8 @@ interface Props {
   campaign: Campaign;
   /** How many people have a message to come. */
   waiting: number;
+  /** How many of those on show lack something that it needs. */
+  incomplete: number;
   recipientTotal: number;
   onBack: (() => void) | undefined;
   onClose: (() => void) | undefined;
@@ -25,6 +27,7 @@ interface Props {
 export function CampaignHeader({
   campaign,
   waiting,
+  incomplete,
   recipientTotal,
   onBack,
   onClose,
@@ -66,7 +69,7 @@ export function CampaignHeader({
           <div className={styles.start}>
             <p role="status">
               {isActive && <RefreshCw size={13} aria-hidden />}
-              {isActive ? SENDING[channel] : explainStart(campaign, waiting)}
+              {isActive ? SENDING[channel] : explainStart(campaign, waiting, incomplete)}
             </p>
             <Button
               variant={isActive ? 'secondary' : 'primary'}
@@ -113,7 +116,7 @@ const SENDING = {
 };
 
 /** What goes out can't be taken back, so one should know to how many. */
-function explainStart(campaign: Campaign, waiting: number): string {
+function explainStart(campaign: Campaign, waiting: number, incomplete: number): string {
   const { daily_limit } = scheduleOf(campaign);
   if (waiting === 0) {
     return campaign.status === 'paused'
@@ -123,5 +126,7 @@ function explainStart(campaign: Campaign, waiting: number): string {
   const what = campaign.channel === 'linkedin' ? 'LinkedIn messages' : 'real emails';
   const pace = waiting > daily_limit ? `, ${daily_limit} a day` : '';
   const whom = waiting === 1 ? '1 person' : `${waiting.toLocaleString('en-US')} people`;
-  return `“Activate” sends ${what} to ${whom}${pace}.`;
+  const lack =
+    incomplete > 0 ? ` Something is missing for ${incomplete} of them, marked below.` : '';
+  return `“Activate” sends ${what} to ${whom}${pace}.${lack}`;
 }

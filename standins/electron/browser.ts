@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { type Chromium, emptyPageName, startChromium } from './chromium';
 import { findHidden, type NativeWindow } from './native-window';
 import { userData } from './paths';
+import { microphoneSwitches } from './sound';
 
 /** One page of Chromium's, in a window of its own. */
 export interface Page {
@@ -53,7 +54,7 @@ export function startBrowser(): void {
   coming = 1;
   chromium = startChromium({
     profile: join(userData(), 'chromium'),
-    switches,
+    switches: [...switches, ...microphoneSwitches()],
     onEvent: hear,
     onExit: ended,
   });

@@ -11,11 +11,16 @@ export const deliverName = '__electronFromMain';
 export type PageMessage =
   | { kind: 'invoke'; id: number; channel: string; args: string; href: string }
   | { kind: 'capture'; id: number; sound: boolean; href: string }
+  | { kind: 'microphone'; id: number; href: string }
+  /** Nobody hears the system's sound any more. */
+  | { kind: 'deaf'; href: string }
   | { kind: 'send'; channel: string; args: string; href: string }
   | { kind: 'open'; url: string; name: string; href: string };
 
 export type MainMessage =
   | { kind: 'event'; channel: string; args: string }
+  /** Samples of the system's sound, in base 64. */
+  | { kind: 'sound'; samples: string }
   | { kind: 'answer'; id: number; value?: string; error?: string };
 
 /** Runs in the page's own world before its scripts: what the preload exposes appears here. */
@@ -133,6 +138,11 @@ function connectWorlds(secret: string, side: 'page' | 'preload', codec: Codec): 
   };
 }
 
+interface Granted {
+  granted: boolean;
+  sound: boolean;
+}
+
 function pageSide(worlds: Worlds): void {
   const freeze = (value: unknown): unknown => {
     if (typeof value !== 'object' || value === null) return value;
@@ -155,15 +165,54 @@ function pageSide(worlds: Worlds): void {
     return null;
   };
 
-  // Nor does it choose what it captures: the application names the source, or none.
   const { mediaDevices } = navigator;
   if (!mediaDevices) return;
+  const listen = mediaDevices.getUserMedia.bind(mediaDevices);
+  mediaDevices.getUserMedia = async (constraints) => {
+    if (!(await worlds.call('microphone')))
+      throw new DOMException('Requested device not found', 'NotFoundError');
+    return listen(constraints);
+  };
+
+  // Nor does it choose what it captures: the application names the source, or none.
   const capture = mediaDevices.getDisplayMedia.bind(mediaDevices);
   mediaDevices.getDisplayMedia = async (options = {}) => {
-    if (!(await worlds.call('capture', Boolean(options.audio))))
-      throw new DOMException('Permission denied', 'NotAllowedError');
-    return capture({ ...options, preferCurrentTab: true } as DisplayMediaStreamOptions);
+    const track = options.audio ? systemSound() : undefined;
+    const { granted, sound } = (await worlds.call('capture', Boolean(track))) as Granted;
+    if (!sound) track?.stop();
+    if (!granted) throw new DOMException('Permission denied', 'NotAllowedError');
+    const picture = { video: options.video, preferCurrentTab: true } as DisplayMediaStreamOptions;
+    const stream = await capture(picture);
+    if (track && sound) stream.addTrack(track);
+    return stream;
   };
+
+  // Chromium captures the sound of pages only; the system's comes from the application's process.
+  const listeners = new Set<(samples: Uint8Array<ArrayBuffer>) => void>();
+  const systemSound = () => {
+    // biome-ignore lint/suspicious/noExplicitAny: web types don't know it yet
+    const track = new (window as any).MediaStreamTrackGenerator({ kind: 'audio' });
+    const writer = track.writable.getWriter();
+    let frames = 0;
+    const listener = (data: Uint8Array<ArrayBuffer>) => {
+      if (track.readyState === 'ended') {
+        listeners.delete(listener);
+        return;
+      }
+      const numberOfFrames = data.length / 2;
+      const timestamp = (frames / 48_000) * 1_000_000;
+      const form = { format: 's16', sampleRate: 48_000, numberOfChannels: 1 } as const;
+      writer.write(new AudioData({ ...form, numberOfFrames, timestamp, data })).catch(() => {});
+      frames += numberOfFrames;
+    };
+    listeners.add(listener);
+    return track as MediaStreamTrack;
+  };
+  worlds.serve('sound', (text: string) => {
+    const samples = Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+    for (const listener of listeners) listener(samples);
+    return listeners.size > 0;
+  });
 }
 
 function preloadSide(worlds: Worlds, codec: Codec, binding: string, deliver: string) {
@@ -184,6 +233,10 @@ function preloadSide(worlds: Worlds, codec: Codec, binding: string, deliver: str
       waiting.delete(message.id);
       if (message.error === undefined) request?.resolve(codec.decode(message.value));
       else request?.reject(new Error(message.error));
+      return;
+    }
+    if (message.kind === 'sound') {
+      if (!worlds.call('sound', message.samples)) tell({ kind: 'deaf' });
       return;
     }
     const args = codec.decode(message.args) as unknown[];
@@ -257,6 +310,7 @@ function preloadSide(worlds: Worlds, codec: Codec, binding: string, deliver: str
   };
   worlds.serve('open', open);
   worlds.serve('capture', (sound: boolean) => request({ kind: 'capture', sound }));
+  worlds.serve('microphone', () => request({ kind: 'microphone' }));
   // Holds a window that its user closes until the application has agreed.
   window.addEventListener('beforeunload', (event) => event.preventDefault());
   const opensWindow = (event: MouseEvent) => {

@@ -18,6 +18,7 @@ import {
 import { answerRequest, interception, type PausedRequest } from './requests';
 import { refreshPointer } from './screen';
 import { applyPermissions, askForCapture, sessionOf } from './session';
+import { hasMicrophone, hasSystemSound, hearSystem } from './sound';
 
 const events = [
   'will-navigate',
@@ -51,6 +52,7 @@ export class WebContentsStandIn extends PlatformObject {
   private page: Page | undefined;
   private destroyed = false;
   private openHandler: OpenHandler | undefined;
+  private stopSound = () => {};
   /** The isolated worlds of this page's frames, by Chromium's number. */
   private worlds = new Map<number, string>();
 
@@ -142,6 +144,7 @@ export class WebContentsStandIn extends PlatformObject {
       onEvent: (method, params) => this.hear(method, params),
       onGone: () => {
         this.destroyed = true;
+        this.stopSound();
         this.loading.stop();
         this.emit('destroyed');
       },
@@ -185,6 +188,7 @@ export class WebContentsStandIn extends PlatformObject {
         return;
       case 'Runtime.executionContextsCleared':
         this.worlds.clear();
+        this.stopSound();
         return;
       case 'Runtime.bindingCalled': {
         const { payload, executionContextId } = params as BindingCall;
@@ -239,10 +243,26 @@ export class WebContentsStandIn extends PlatformObject {
     const sender = this as unknown as WebContents;
     if (message.kind === 'open') this.open(message);
     else if (message.kind === 'capture')
-      askForCapture(this.session, frame, message.sound, (granted) =>
-        this.deliver({ kind: 'answer', id: message.id, value: codec.encode(granted) }),
-      );
+      askForCapture(this.session, frame, message.sound, async (granted) => {
+        const sound = granted && message.sound && (await hasSystemSound());
+        if (sound) this.hearSystem();
+        this.answer(message.id, { granted, sound });
+      });
+    else if (message.kind === 'microphone')
+      void hasMicrophone().then((isThere) => this.answer(message.id, isThere));
+    else if (message.kind === 'deaf') this.stopSound();
     else receive(message, sender, frame, (answer) => this.deliver(answer));
+  }
+
+  private answer(id: number, value: unknown): void {
+    this.deliver({ kind: 'answer', id, value: codec.encode(value) });
+  }
+
+  private hearSystem(): void {
+    this.stopSound();
+    this.stopSound = hearSystem((samples) =>
+      this.deliver({ kind: 'sound', samples: samples.toString('base64') }),
+    );
   }
 
   private open({ url, name, href }: Extract<PageMessage, { kind: 'open' }>): void {

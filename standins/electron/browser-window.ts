@@ -4,6 +4,7 @@ import type { BrowserWindowConstructorOptions, NativeImage, Rectangle, Size } fr
 import { newPage, type Page } from './browser';
 import { PlatformObject } from './emitter';
 import type { NativeWindow } from './native-window';
+import { visibleParts } from './page-scripts';
 import { screen } from './screen';
 import { WebContentsStandIn } from './web-contents';
 
@@ -19,6 +20,7 @@ const events = [
   'unmaximize',
   'enter-full-screen',
   'leave-full-screen',
+  'move',
 ] as const;
 
 const offScreen = { left: -16_000, top: 0 };
@@ -38,6 +40,7 @@ export class BrowserWindow extends PlatformObject {
   private readonly smallest: Size;
   private state: State = 'normal';
   private visible = false;
+  private focusable = true;
   private destroyed = false;
   private readonly page: Promise<Page>;
   private windowId: Promise<number>;
@@ -88,7 +91,15 @@ export class BrowserWindow extends PlatformObject {
     if (minWidth || minHeight || fixed)
       this.native((frame) => frame.limitSize(fixed ? this.bounds : this.smallest, fixed));
     if (options.parent) this.follow(options.parent as unknown as BrowserWindow);
-    if (options.frame === false) this.native((frame) => frame.removeFrame());
+    if (options.frame === false) {
+      this.native((frame) => frame.removeFrame());
+      if (options.movable !== false) this.letDrag();
+    }
+    if (options.transparent) this.webContents.on('did-finish-load', () => this.cutOut());
+    if (options.focusable === false) {
+      this.focusable = false;
+      this.native((frame) => frame.refuseFocus());
+    }
     if (options.alwaysOnTop) this.setAlwaysOnTop(true);
     if (options.skipTaskbar) this.setSkipTaskbar(true);
     this.place();
@@ -124,7 +135,8 @@ export class BrowserWindow extends PlatformObject {
   }
 
   focus(): void {
-    if (this.visible) this.webContents.command('Page.bringToFront').catch(() => {});
+    if (this.visible && this.focusable)
+      this.webContents.command('Page.bringToFront').catch(() => {});
   }
 
   setAlwaysOnTop(on: boolean): void {
@@ -149,6 +161,10 @@ export class BrowserWindow extends PlatformObject {
 
   getBounds(): Rectangle {
     return { ...this.bounds };
+  }
+
+  getPosition(): number[] {
+    return [this.bounds.x, this.bounds.y];
   }
 
   setBounds(bounds: Partial<Rectangle>): void {
@@ -230,6 +246,29 @@ export class BrowserWindow extends PlatformObject {
     parent.once('closed', close);
     this.once('closed', () => parent.off('closed', close));
     parent.native((above) => this.native((frame) => frame.setParent(above)));
+  }
+
+  private letDrag(): void {
+    let start = this.bounds;
+    this.webContents.onDrag = ({ x, y }) => {
+      if (!x && !y) start = this.bounds;
+      this.setBounds({ x: start.x + x, y: start.y + y });
+      if (x || y) this.emit('move');
+    };
+  }
+
+  /** Chromium's windows have a ground. Where a page shows nothing, its window ends. */
+  private async cutOut(): Promise<void> {
+    const { webContents } = this;
+    try {
+      const color = { r: 0, g: 0, b: 0, a: 0 };
+      await webContents.command('Emulation.setDefaultBackgroundColorOverride', { color });
+      const { data } = await webContents.command<{ data: string }>('Page.captureScreenshot');
+      const parts = await webContents.executeJavaScript(`(${visibleParts})('${data}')`);
+      this.native((frame) => frame.setShape(parts as Rectangle[]));
+    } catch (error) {
+      if (!this.destroyed) console.error(`The window can't be made transparent: ${error}`);
+    }
   }
 
   private native(act: (frame: NativeWindow) => void): void {

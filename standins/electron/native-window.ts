@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Size } from 'electron';
+import type { Rectangle, Size } from 'electron';
 import { windowSystem } from './screen';
 import type { Frame, X11 } from './x11';
 
@@ -20,6 +20,9 @@ export interface NativeWindow {
   setParent(parent: NativeWindow): void;
   /** The least size that the user can give the window; with `fixed`, the only one. */
   limitSize(size: Size, fixed: boolean): void;
+  /** Leaves only these parts of the window. */
+  setShape(parts: Rectangle[]): void;
+  refuseFocus(): void;
 }
 
 const tries = 50;
@@ -59,4 +62,6 @@ const control = (x11: X11, id: number, managed: boolean): NativeWindow => ({
   },
   setParent: (parent) => x11.setParent(id, parent.id),
   limitSize: (size, fixed) => x11.limitSize(id, size, fixed),
+  setShape: (parts) => void x11.setShape(id, parts),
+  refuseFocus: () => x11.refuseFocus(id),
 });

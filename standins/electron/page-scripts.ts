@@ -15,6 +15,8 @@ export type PageMessage =
   /** Nobody hears the system's sound any more. */
   | { kind: 'deaf'; href: string }
   | { kind: 'send'; channel: string; args: string; href: string }
+  /** The window is dragged by its page; the distances are from where that began. */
+  | { kind: 'drag'; x: number; y: number; href: string }
   | { kind: 'open'; url: string; name: string; href: string };
 
 export type MainMessage =
@@ -46,6 +48,26 @@ ${preload}
 }
 
 // The functions below are written into pages as text, so they use nothing outside themselves.
+
+/** The parts of a picture in which something can be seen: a line each. */
+export async function visibleParts(png: string) {
+  const bytes = Uint8Array.from(atob(png), (character) => character.charCodeAt(0));
+  const picture = await createImageBitmap(new Blob([bytes], { type: 'image/png' }));
+  const { width, height } = picture;
+  const canvas = new OffscreenCanvas(width, height).getContext('2d')!;
+  canvas.drawImage(picture, 0, 0);
+  const { data } = canvas.getImageData(0, 0, width, height);
+  const parts = [];
+  for (let y = 0; y < height; y++) {
+    const seen = (x: number) => data[(y * width + x) * 4 + 3]! > 127;
+    let from = 0;
+    let to = width;
+    while (from < to && !seen(from)) from++;
+    while (from < to && !seen(to - 1)) to--;
+    if (from < to) parts.push({ x: from, y, width: to - from, height: 1 });
+  }
+  return parts;
+}
 
 interface Worlds {
   /** Calls what the other world serves under a name; arguments and result are copied. */
@@ -324,6 +346,28 @@ function preloadSide(worlds: Worlds, codec: Codec, binding: string, deliver: str
   };
   window.addEventListener('click', opensWindow);
   window.addEventListener('auxclick', opensWindow);
+
+  // Which part of a page moves its window is said in the page's styles.
+  const isHandle = (event: MouseEvent) => {
+    for (const node of event.composedPath()) {
+      if (!(node instanceof Element)) continue;
+      const region = getComputedStyle(node).getPropertyValue('app-region');
+      if (region === 'drag' || region === 'no-drag') return region === 'drag';
+    }
+    return false;
+  };
+  window.addEventListener('mousedown', (start) => {
+    if (start.button !== 0 || !isHandle(start)) return;
+    const follow = (event: MouseEvent) => {
+      if (event.buttons === 0) stop();
+      else
+        tell({ kind: 'drag', x: event.screenX - start.screenX, y: event.screenY - start.screenY });
+    };
+    const stop = () => window.removeEventListener('mousemove', follow);
+    tell({ kind: 'drag', x: 0, y: 0 });
+    window.addEventListener('mousemove', follow);
+    window.addEventListener('mouseup', stop, { once: true });
+  });
 
   return known('', { ipcRenderer, contextBridge });
 }

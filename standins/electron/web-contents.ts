@@ -1,6 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import type { HandlerDetails, Session, WebContents, WindowOpenHandlerResponse } from 'electron';
+import type {
+  HandlerDetails,
+  Point,
+  Session,
+  WebContents,
+  WindowOpenHandlerResponse,
+} from 'electron';
 import type { Page } from './browser';
 import { PlatformObject } from './emitter';
 import { Frames } from './frames';
@@ -45,6 +51,8 @@ export class WebContentsStandIn extends PlatformObject {
   readonly id = ++lastId;
   /** Asked when the user closes the window. */
   mayClose: () => boolean = () => true;
+  /** Told how far the user has dragged the window by its page. */
+  onDrag: (distance: Point) => void = () => {};
   readonly session: Session;
   readonly frames = new Frames(() => this.page?.targetId);
   private readonly loading: Loading;
@@ -242,6 +250,7 @@ export class WebContentsStandIn extends PlatformObject {
     this.frames.moved(frameId, message.href);
     const sender = this as unknown as WebContents;
     if (message.kind === 'open') this.open(message);
+    else if (message.kind === 'drag') this.onDrag(message);
     else if (message.kind === 'capture')
       askForCapture(this.session, frame, message.sound, async (granted) => {
         const sound = granted && message.sound && (await hasSystemSound());

@@ -21,6 +21,10 @@ export interface X11 {
   limitSize(window: number, size: Size, fixed: boolean): void;
   /** Lets the mouse through to what lies below. */
   setClickThrough(window: number, on: boolean): Promise<void>;
+  /** Leaves only these parts of a window. */
+  setShape(window: number, parts: Rectangle[]): Promise<void>;
+  /** Keeps the keyboard where it is when a window is clicked. */
+  refuseFocus(window: number): void;
 }
 
 export type Frame = { left: number; right: number; top: number; bottom: number };
@@ -39,6 +43,7 @@ const queryExtension = 98;
 
 const atomType = 4;
 const windowType = 33;
+const hintsProperty = 35;
 const sizeProperty = 40;
 const sizeType = 41;
 /** Tells a window manager to leave the window where it is. */
@@ -184,6 +189,17 @@ export async function connectX11(): Promise<X11 | undefined> {
       if (on) x11.send(shape, 1, words(2 << 8, window, 0));
       else x11.send(shape, 2, words(2 << 8, window, 0, 0));
     },
+    async setShape(window, parts) {
+      const shape = await extension('SHAPE');
+      const corners = parts.flatMap(({ x, y, width, height }) => [
+        x | (y << 16),
+        width | (height << 16),
+      ]);
+      if (shape !== undefined) x11.send(shape, 1, words(0, window, 0, ...corners));
+    },
+    // The one thing it says is that the window takes no input.
+    refuseFocus: (window) =>
+      replace(window, hintsProperty, hintsProperty, [1, 0, 0, 0, 0, 0, 0, 0, 0]),
   };
 }
 

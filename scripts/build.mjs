@@ -37,14 +37,15 @@ function nodeBundle(
 }
 
 /** A sandboxed preload script: one CommonJS file that may require nothing but electron. */
-function preloadBundle() {
+function preloadBundle(/** @type {string} */ name) {
   return {
     build: {
       outDir: path('dist/bridge'),
-      emptyOutDir: true,
+      // Its neighbours are built at the same time.
+      emptyOutDir: false,
       target: 'chrome120',
       minify: false,
-      lib: { entry: path('bridge/preload.ts'), formats: ['cjs'], fileName: () => 'preload.cjs' },
+      lib: { entry: path(`bridge/${name}.ts`), formats: ['cjs'], fileName: () => `${name}.cjs` },
       rollupOptions: { external: ['electron'] },
     },
   };
@@ -65,7 +66,8 @@ async function pageBundle() {
 /** @type {Record<string, () => any>} */
 const parts = {
   main: () => nodeBundle('dist/main', { index: 'main/index.ts' }),
-  bridge: preloadBundle,
+  bridge: () => preloadBundle('preload'),
+  widget: () => preloadBundle('recording-widget-preload'),
   renderer: pageBundle,
   electron: () =>
     nodeBundle('dist/standins/electron', {

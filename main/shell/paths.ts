@@ -7,7 +7,9 @@ import { app } from 'electron';
 const codeDir = dirname(fileURLToPath(import.meta.url));
 
 export const rendererDir = join(codeDir, '..', 'renderer');
-export const preloadScript = join(codeDir, '..', 'bridge', 'preload.cjs');
+/** What joins a page to this process; `name` is that of its file in bridge/. */
+export const preloadNamed = (name: string) => join(codeDir, '..', 'bridge', `${name}.cjs`);
+export const preloadScript = preloadNamed('preload');
 
 /** A file that ships with the application, or nothing when it isn't there. */
 export function resourceFile(name: string): string | undefined {

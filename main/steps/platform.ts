@@ -1,7 +1,7 @@
 import { app, session } from 'electron';
 import { declareMediaScheme, registerMediaProtocol } from '../agent/media/media-scheme';
 import { loadEnvFile } from '../backend/environment';
-import { resourceFile } from '../shell/paths';
+import { setDockIcon, stayInDock } from '../shell/dock';
 import { getMainWindow } from '../shell/window';
 
 const PROXY_VARIABLES = [
@@ -46,17 +46,9 @@ function answerDisplayCapture(): void {
     }
     answer({ video: frame, audio: 'loopback' });
     setTimeout(() => {
-      if (process.platform === 'darwin') {
-        app.setActivationPolicy('regular');
-        setDockIcon();
-      }
+      stayInDock();
       const current = getMainWindow();
       if (current && !current.isDestroyed()) current.showInactive();
     }, 200);
   });
-}
-
-function setDockIcon(): void {
-  const icon = resourceFile('icon.png');
-  if (process.platform === 'darwin' && icon) app.dock?.setIcon(icon);
 }

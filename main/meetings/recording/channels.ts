@@ -16,6 +16,7 @@ import {
 import { transcribeRecording } from './final-transcript';
 import { LiveTranscript } from './live-transcript';
 import { isFfmpegAvailable, isWhisperAvailable } from './programs';
+import { hideRecordingWidget, registerWidgetChannels, showRecordingWidget } from './widget';
 
 const SCREEN_SETTINGS =
   'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture';
@@ -44,6 +45,9 @@ export function registerRecordingChannels(): void {
   handle('meetings:recording:listChunks', (meetingId) =>
     answering('listChunks', [], () => listChunkPathsForMeeting(idOf(meetingId))),
   );
+  handle('meetings:recording:showWidget', showRecordingWidget);
+  handle('meetings:recording:hideWidget', hideRecordingWidget);
+  registerWidgetChannels();
   handle('meetings:transcribe', transcribe);
   handle('meetings:recording:cleanup', (paths) =>
     answering('cleanup', { success: false }, () => cleanUp(paths)),

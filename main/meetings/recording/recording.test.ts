@@ -12,6 +12,7 @@ import { registerRecordingChannels } from './channels';
 const handlers = new Map<string, unknown>();
 vi.mock('../../shell/channels', () => ({
   handle: (channel: string, handler: unknown) => handlers.set(channel, handler),
+  listen: () => {},
 }));
 const ask = <Channel extends keyof BridgeRequests>(
   channel: Channel,

@@ -43,9 +43,10 @@ export function MeetingsPanel() {
       <PanelHeader
         title="Meetings"
         subtitle={
-          calendar.connected &&
-          !calendar.loading &&
-          `${todayCount} meeting${todayCount === 1 ? '' : 's'} today`
+          // Its line is there from the start, so that nothing moves.
+          calendar.loading
+            ? '\u00a0'
+            : calendar.connected && `${todayCount} meeting${todayCount === 1 ? '' : 's'} today`
         }
       >
         {isRecording ? (

@@ -14,12 +14,13 @@ import { dialog } from './dialog';
 import { meetings } from './meetings';
 import { notifications } from './notifications';
 import { byok } from './own-key';
+import { permissions } from './permissions';
 import { cron } from './routines';
 import { auth } from './sign-in';
 import { skills } from './skills';
 import { updater } from './updates';
 import { user } from './user';
-import { permissions, window } from './windows';
+import { window } from './windows';
 
 export const bridge = {
   ...agent,

@@ -35,7 +35,8 @@ test('the permissions setup opens once, over the screen, and puts the window bac
   const setup = await opened;
   await setup.waitForURL(/mode=permissions/);
   const closed = setup.waitForEvent('close');
-  await setup.getByRole('button', { name: 'Continue' }).click();
+  await setup.getByRole('button', { name: 'Continue to Tindral' }).click();
+  await setup.getByRole('button', { name: 'Get started with Tindral' }).click();
   await closed;
   await expect.poll(() => page.evaluate(() => window.outerWidth)).toBe(600);
   expect(page.context().pages()).toEqual([page]);

@@ -9,6 +9,7 @@ import { registerBackendChannels } from '../backend/channels';
 import { registerConnectionChannels } from '../connections/channels';
 import { registerDatasetChannels } from '../datasets/channels';
 import { registerRecordingChannels } from '../meetings/recording/channels';
+import { registerPermissionChannels } from '../permissions/channels';
 import { registerRoutineChannels } from '../routines/channels';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
@@ -38,6 +39,7 @@ const features = [
   registerDatasetChannels,
   registerRoutineChannels,
   registerRecordingChannels,
+  registerPermissionChannels,
 ];
 
 let handlersInitialized = false;

@@ -1,11 +1,17 @@
 import { useState } from 'react';
 import { LoadingScreen } from '../app/loading';
-import { ConnectButton, useHoldUp } from '../chat';
+import { ConnectButton, useChat, useHoldUp, useSetup } from '../chat';
 import { Button } from '../ui';
 
-/** Fills the wait for the agent's first connection. When that takes long, it says why. */
+const PROFILE_UNREADABLE =
+  "Your profile can't be read at the moment. Please check your internet connection: Tindral carries on by itself once it's back.";
+
+/** Fills the wait for the agent and the user's profile. When that takes long, it says why. */
 export function FirstConnection({ signOut }: { signOut: () => Promise<void> }) {
-  const holdUp = useHoldUp();
+  const { setup } = useChat();
+  const isUnreadable = useSetup().stage === 'unreadable';
+  const agentHoldUp = useHoldUp();
+  const holdUp = isUnreadable ? PROFILE_UNREADABLE : agentHoldUp;
   const [state, setState] = useState<'idle' | 'leaving' | 'failed'>('idle');
   const leave = async () => {
     setState('leaving');
@@ -21,7 +27,13 @@ export function FirstConnection({ signOut }: { signOut: () => Promise<void> }) {
       notice={state === 'failed' ? 'Signing out failed. Please try again.' : holdUp}
       actions={
         <>
-          <ConnectButton>Try again</ConnectButton>
+          {isUnreadable ? (
+            <Button size="sm" onClick={() => setup.retry()}>
+              Try again
+            </Button>
+          ) : (
+            <ConnectButton>Try again</ConnectButton>
+          )}
           <Button size="sm" busy={state === 'leaving' && 'Signing out...'} onClick={leave}>
             Sign out
           </Button>

@@ -1,7 +1,8 @@
 import type { AuthUser } from '../../bridge/sign-in';
 import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
-import { AppProvider, useChat, useIsReady } from '../chat';
+import { AppProvider, useChat, useIsReady, useSetup } from '../chat';
+import { SetupWizard } from '../onboarding';
 import { SettingsPanel } from '../settings';
 import { FirstConnection } from './first-connection';
 import { UnifiedView } from './unified-view';
@@ -29,7 +30,11 @@ function AppContent({ user, onLogout }: SignedInAppProps) {
     await chat.signOut();
     onLogout();
   };
-  if (!useIsReady()) return <FirstConnection signOut={signOut} />;
+  const { stage } = useSetup();
+  const isReady = useIsReady();
+  // The agent starts behind it.
+  if (stage === 'wizard') return <SetupWizard user={user} />;
+  if (stage !== 'complete' || !isReady) return <FirstConnection signOut={signOut} />;
   return (
     <UIProvider user={user} send={chat.send}>
       <UnifiedView />

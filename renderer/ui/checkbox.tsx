@@ -1,10 +1,11 @@
 import { Check, Minus } from 'lucide-react';
 import { Checkbox as Radix } from 'radix-ui';
-import { useId } from 'react';
+import { type ReactNode, useId } from 'react';
 import styles from './checkbox.module.css';
 
 interface Props {
-  label: string;
+  /** May hold links: a press beside them counts for the box. */
+  label: ReactNode;
   /** In tables: the label is for screen readers alone. */
   hideLabel?: boolean;
   /** `indeterminate` stands for some of many. */
@@ -20,7 +21,7 @@ export function Checkbox({ label, hideLabel = false, checked, onChange, disabled
       <Radix.Root
         id={id}
         className={styles.box}
-        aria-label={hideLabel ? label : undefined}
+        aria-label={hideLabel ? String(label) : undefined}
         checked={checked}
         disabled={disabled}
         onCheckedChange={(next) => onChange(next === true)}

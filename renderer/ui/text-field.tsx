@@ -6,11 +6,14 @@ interface Props extends Omit<ComponentProps<'input'>, 'onChange'> {
   label?: string;
   /** A line of help below the field. */
   hint?: string;
+  /** What is wrong with the text, in place of the hint. */
+  error?: string;
   onChange: (text: string) => void;
 }
 
-export function TextField({ label, hint, onChange, className = '', ...rest }: Props) {
+export function TextField({ label, hint, error, onChange, className = '', ...rest }: Props) {
   const id = useId();
+  const line = error ?? hint;
   return (
     <div className={`${styles.field} ${className}`}>
       {label && (
@@ -20,15 +23,16 @@ export function TextField({ label, hint, onChange, className = '', ...rest }: Pr
       )}
       <input
         aria-label={label ? undefined : rest.placeholder}
-        aria-describedby={hint ? `${id}-hint` : undefined}
+        aria-describedby={line ? `${id}-hint` : undefined}
+        aria-invalid={error ? true : undefined}
         {...rest}
         id={id}
         className={styles.input}
         onChange={(event) => onChange(event.target.value)}
       />
-      {hint && (
-        <p className={styles.hint} id={`${id}-hint`}>
-          {hint}
+      {line && (
+        <p className={styles.hint} id={`${id}-hint`} role={error ? 'alert' : undefined}>
+          {line}
         </p>
       )}
     </div>

@@ -17,7 +17,7 @@ export { Notification } from './notification';
 export { safeStorage } from './safe-storage';
 export { screen } from './screen';
 export { session } from './session';
-export { clipboard, powerMonitor, shell, systemPreferences } from './system';
+export { clipboard, desktopCapturer, powerMonitor, shell, systemPreferences } from './system';
 
 export const protocol = defaultSession.protocol;
 export const net = strict<Net>('net', {

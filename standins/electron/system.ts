@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { appendFileSync, existsSync } from 'node:fs';
 import { dirname } from 'node:path';
-import type { Clipboard, PowerMonitor, Shell, SystemPreferences } from 'electron';
+import type { Clipboard, DesktopCapturer, PowerMonitor, Shell, SystemPreferences } from 'electron';
 import { BrowserWindow } from './browser-window';
 import { PlatformObject } from './emitter';
 import { strict } from './strict';
@@ -88,4 +88,10 @@ export const powerMonitor = new PowerMonitorStandIn() as unknown as PowerMonitor
 export const systemPreferences = strict<SystemPreferences>('systemPreferences', {
   getMediaAccessStatus: () => 'granted',
   askForMediaAccess: async () => true,
+  isTrustedAccessibilityClient: () => true,
+});
+
+/** Only macOS is asked for pictures of its screens. */
+export const desktopCapturer = strict<DesktopCapturer>('desktopCapturer', {
+  getSources: async () => [],
 });

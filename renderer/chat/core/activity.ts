@@ -1,5 +1,5 @@
+import { Observable } from '../../app/observable';
 import type { JobProgress } from './job-progress';
-import { Observable } from './observable';
 import type { Clock } from './surroundings';
 
 const REPLY_DUE_MS = 60_000;

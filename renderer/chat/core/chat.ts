@@ -4,6 +4,7 @@ import {
   runningSkillText,
 } from '../../../bridge/running-skill';
 import { isStopIntent } from '../../../bridge/stop-intent';
+import { Observable } from '../../app/observable';
 import { Activity } from './activity';
 import { AgentEvents } from './agent-events';
 import type { StagedAttachment } from './attachments/staging';
@@ -13,7 +14,6 @@ import { Conversations } from './conversations';
 import { JobProgress } from './job-progress';
 import { createStatusMessage, createUserMessage, endUnfinished } from './messages';
 import { Notifications } from './notifications';
-import { Observable } from './observable';
 import { Sending } from './sending';
 import { Setup } from './setup';
 import type { Sound } from './sounds';
@@ -91,7 +91,7 @@ export class Chat {
       clock,
     });
     this.connection = new Connection(api, clock);
-    this.setup = new Setup(api, storage);
+    this.setup = new Setup(api, storage, clock, userId);
     this.composer = new Composer(this);
     this.notifications = new Notifications({
       api,
@@ -126,6 +126,7 @@ export class Chat {
       this.notifications.listen(),
       this.connection.status.subscribe(() => this.followConnection()),
       this.connection.listen(),
+      this.setup.listen(),
       onWakeUp(page, clock, () => void this.connection.reconnect()),
       page.on('hidden', save),
       page.on('leaving', save),
@@ -234,7 +235,6 @@ export class Chat {
   private followConnection(): void {
     const { status } = this.connection;
     if (status.value !== 'connected') return;
-    void this.setup.readProfile();
     const taskId = this.conversations.activeTaskId.value;
     if (!taskId) return;
     // Nothing but complaints from the time without a connection.

@@ -1,8 +1,8 @@
 import type { RunnableSkill } from '../../../bridge/running-skill';
 import { isStopIntent } from '../../../bridge/stop-intent';
+import { Observable } from '../../app/observable';
 import { type StagedAttachment, Staging } from './attachments/staging';
 import type { Chat } from './chat';
-import { Observable } from './observable';
 
 const SEND_GAP_MS = 500;
 

@@ -5,7 +5,7 @@ import {
   getFriendlyErrorMessage,
   isTechnicalError,
 } from '../../app/friendly-errors';
-import { Observable } from './observable';
+import { Observable } from '../../app/observable';
 import type { Clock } from './surroundings';
 import type { ConnectionStatus } from './types';
 

@@ -1,4 +1,4 @@
-import { Observable } from './observable';
+import { Observable } from '../../app/observable';
 import type { ConversationStorage } from './storage';
 import type { Clock } from './surroundings';
 import type { Transcripts } from './transcripts';

@@ -7,10 +7,11 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { Observable } from '../../app/observable';
+import { useValue } from '../../app/use-value';
 import { Chat } from './chat';
 import type { Job } from './job-progress';
 import type { NotificationItem } from './notifications';
-import { Observable } from './observable';
 import type { SetupState } from './setup';
 import { awaitsFirstWord, shownMessages } from './shown-messages';
 import { browserSurroundings } from './surroundings';
@@ -162,10 +163,6 @@ function useOpenTranscript(): Observable<readonly ChatMessage[]> {
   const { transcripts } = useChat();
   const taskId = useActiveTaskId();
   return useMemo(() => (taskId ? transcripts.of(taskId) : NO_TRANSCRIPT), [transcripts, taskId]);
-}
-
-function useValue<T>(observable: Observable<T>): T {
-  return useSyncExternalStore(observable.subscribe, () => observable.value);
 }
 
 /** Redraws only when what `select` finds is another thing than before. */

@@ -23,7 +23,7 @@
  * More to do, all on `useChat()`: `send(text)` from a button or another panel;
  * `conversations.createTask() / switchTask(id) / renameTask(id, name) / deleteTask(id)`;
  * `connection.connect()` for the button beside `useConnection().error`, `dismissError()`;
- * `setup.complete()` when the wizard ends; `signOut()`.
+ * `setup.save(answers)` and `setup.complete()` when the wizard ends; `signOut()`.
  *
  * Messages come ready to show: in order, without machine noise, errors in friendly words.
  */

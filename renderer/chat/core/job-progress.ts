@@ -5,8 +5,8 @@ import type {
   LeadProgressPayload,
   LinkedInProgressPayload,
 } from '../../../bridge/agent';
+import { Observable } from '../../app/observable';
 import type { Conversations } from './conversations';
-import { Observable } from './observable';
 import type { Clock } from './surroundings';
 
 interface Reports {

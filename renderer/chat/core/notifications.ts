@@ -1,6 +1,6 @@
 import type { BridgeApi } from '../../../bridge';
 import type { Routine } from '../../../bridge/routines';
-import { Observable } from './observable';
+import { Observable } from '../../app/observable';
 import type { Clock, KeyValueStore, Surroundings } from './surroundings';
 import type { Project } from './work/project';
 

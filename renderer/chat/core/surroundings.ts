@@ -1,16 +1,11 @@
 import type { BridgeApi } from '../../../bridge';
 import { type AppSettings, readAppSettings } from '../../app/app-settings';
+import { type Clock, systemClock } from '../../app/clock';
 import { type SkillsStore, skillsStore } from '../../skills';
 import { type Archive, databaseArchive } from './archive';
-
 import { playSound, type Sound } from './sounds';
 
-/** Time, so that tests can hold it still. */
-export interface Clock {
-  now(): number;
-  /** Runs `action` once after `ms`, unless the returned function is called before. */
-  after(ms: number, action: () => void): () => void;
-}
+export type { Clock };
 
 export type PageEvent = 'visible' | 'hidden' | 'leaving' | 'online' | 'offline';
 
@@ -45,14 +40,6 @@ export interface Surroundings {
   playSound: (kind: Sound) => void;
   skills: Pick<SkillsStore, 'called' | 'countRun'>;
 }
-
-const clock: Clock = {
-  now: () => Date.now(),
-  after: (ms, action) => {
-    const timer = setTimeout(action, ms);
-    return () => clearTimeout(timer);
-  },
-};
 
 const page: Page = {
   isVisible: () => document.visibilityState === 'visible',
@@ -91,7 +78,7 @@ export function browserSurroundings(): Surroundings {
     api: window.api,
     storage: window.localStorage,
     archive: databaseArchive(),
-    clock,
+    clock: systemClock,
     page,
     files,
     settings: readAppSettings,

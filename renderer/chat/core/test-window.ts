@@ -1,10 +1,14 @@
 import type { BridgeApi, BridgeEvents } from '../../../bridge';
 import type { AgentMessageEvent } from '../../../bridge/agent';
+import type { OnboardingPayload } from '../../../bridge/user';
 import { readAppSettings } from '../../app/app-settings';
+import { FakeClock, settled } from '../../app/fake-clock';
 import type { KnownSkill } from '../../skills';
 import type { Archive } from './archive';
 import { Chat } from './chat';
-import type { Clock, KeyValueStore, Page, PageEvent } from './surroundings';
+import type { KeyValueStore, Page, PageEvent } from './surroundings';
+
+export { settled };
 
 export class FakeArchive implements Archive {
   readonly entries = new Map<string, string>();
@@ -13,43 +17,6 @@ export class FakeArchive implements Archive {
   remove = async (key: string) => void this.entries.delete(key);
   clear = async () => this.entries.clear();
 }
-
-/** A clock that stands still until a test moves it on. */
-class FakeClock implements Clock {
-  private time = Date.parse('2030-01-01T12:00:00Z');
-  private readonly timers = new Set<{ at: number; action: () => void }>();
-
-  now(): number {
-    return this.time;
-  }
-
-  after(ms: number, action: () => void): () => void {
-    const timer = { at: this.time + ms, action };
-    this.timers.add(timer);
-    return () => this.timers.delete(timer);
-  }
-
-  async advance(ms: number): Promise<void> {
-    const end = this.time + ms;
-    for (;;) {
-      await settled();
-      const next = [...this.timers].sort((a, b) => a.at - b.at)[0];
-      if (!next || next.at > end) break;
-      this.timers.delete(next);
-      this.time = next.at;
-      next.action();
-    }
-    this.time = end;
-  }
-
-  /** The machine sleeps: time passes, and nothing runs. */
-  sleep(ms: number): void {
-    this.time += ms;
-  }
-}
-
-/** Resolves when every promise that could go on has done so. */
-export const settled = () => new Promise<void>((resolve) => setImmediate(resolve));
 
 export class FakeStorage implements KeyValueStore {
   readonly entries = new Map<string, string>();
@@ -100,6 +67,9 @@ export class FakeMain {
       success: true,
       profile: { onboarding_completed: true },
     })) as BridgeApi['user']['getProfile'],
+    saveOnboardingData: (async () => ({
+      success: true,
+    })) as BridgeApi['user']['saveOnboardingData'],
   };
   private readonly listeners = new Map<string, Set<(payload: unknown) => void>>();
 
@@ -152,7 +122,10 @@ export class FakeMain {
       cancelProject: (id: string, taskId: string) => answers.project(id, taskId),
       auth: { logout: async () => ({ success: true }) },
       byok: { getConfig: async () => ({ enabled: false }) },
-      user: { getProfile: () => answers.getProfile() },
+      user: {
+        getProfile: () => answers.getProfile(),
+        saveOnboardingData: (data: OnboardingPayload) => answers.saveOnboardingData(data),
+      },
       cron: {
         onConversation: on('cron:conversation'),
         onMissedRoutines: on('cron:missed-routines'),

@@ -1,4 +1,4 @@
-import { Observable } from '../observable';
+import { Observable } from '../../../app/observable';
 import type { Clock, FileReading } from '../surroundings';
 import { type FileKind, kindOf, MAX_ATTACHMENT_SIZE_BYTES } from './file-kinds';
 

@@ -1,0 +1,61 @@
+import { TextField } from '../../ui';
+import type { OnboardingAnswers } from './answers';
+import { ChoiceChips } from './choice-chips';
+import { Revealed, StepHeading } from './step';
+import { REFERRAL_OPTIONS, ROLES } from './tables';
+import type { WizardState } from './wizard-flow';
+
+interface Props {
+  state: WizardState;
+  change: (answers: Partial<OnboardingAnswers>) => void;
+}
+
+const HINTS = {
+  website: 'Company website is required to personalize your experience.',
+  'valid-website': 'Enter a valid URL (e.g., yourcompany.com)',
+};
+
+export function AboutYou({ state, change }: Props) {
+  const { answers, aboutLevel, missing } = state;
+  const { name, role, companyWebsite, referralSource } = answers;
+  const error = missing && missing !== 'role' ? HINTS[missing] : undefined;
+  return (
+    <>
+      <StepHeading title={name ? `Hey ${name}, tell us about you` : 'Tell us about you'}>
+        Helps Tindral personalize your experience.
+      </StepHeading>
+      <ChoiceChips
+        label="Your role"
+        options={ROLES}
+        chosen={role ? [role] : []}
+        isMissing={missing === 'role'}
+        onToggle={(choice) => change({ role: choice === role ? null : choice })}
+      />
+      {aboutLevel >= 1 && (
+        <Revealed>
+          <TextField
+            label="Company website"
+            type="url"
+            placeholder="yourcompany.com"
+            hint="We’ll pull context about your company automatically."
+            error={error}
+            value={companyWebsite}
+            onChange={(website) => change({ companyWebsite: website })}
+          />
+        </Revealed>
+      )}
+      {aboutLevel >= 2 && (
+        <Revealed>
+          <ChoiceChips
+            label="How did you hear about us?"
+            options={REFERRAL_OPTIONS}
+            chosen={referralSource ? [referralSource] : []}
+            onToggle={(choice) =>
+              change({ referralSource: choice === referralSource ? null : choice })
+            }
+          />
+        </Revealed>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,41 @@
+import { useId } from 'react';
+import styles from './choice-chips.module.css';
+
+interface Props {
+  label: string;
+  options: readonly string[];
+  chosen: readonly string[];
+  /** Called with the chip that was pressed, chosen or not. */
+  onToggle: (option: string) => void;
+  /** One has to be chosen before it goes on. */
+  isMissing?: boolean;
+}
+
+export function ChoiceChips({ label, options, chosen, onToggle, isMissing = false }: Props) {
+  const id = useId();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset's legend can't stand in the flow
+    <div role="group" aria-labelledby={id} className={styles.group} data-missing={isMissing}>
+      <span id={id} className={styles.label}>
+        {label}
+      </span>
+      <div className={styles.chips}>
+        {options.map((option) => (
+          <button
+            key={option}
+            type="button"
+            aria-pressed={chosen.includes(option)}
+            onClick={() => onToggle(option)}
+          >
+            {option}
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** The list with the option at its end, or without it. */
+export function toggled<Option>(chosen: readonly Option[], option: Option): Option[] {
+  return chosen.includes(option) ? chosen.filter((it) => it !== option) : [...chosen, option];
+}

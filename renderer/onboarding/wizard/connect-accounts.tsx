@@ -1,0 +1,150 @@
+import { Check, ShieldCheck } from 'lucide-react';
+import { useState } from 'react';
+import { LinkedInDialog, useConnectedServices, useGoogleConsent } from '../../settings';
+import { type Brand, BrandMark, Button } from '../../ui';
+import styles from './connect-accounts.module.css';
+import { StepHeading } from './step';
+
+type ChannelId = 'linkedin' | 'gmail' | 'calendar';
+
+interface Stage {
+  channelId: ChannelId;
+  brand: Brand;
+  name: string;
+  headline: string;
+  description: string;
+  valueNudge: string;
+}
+
+const CONNECT_JOURNEY: readonly Stage[] = [
+  {
+    channelId: 'linkedin',
+    brand: 'linkedin',
+    name: 'LinkedIn',
+    headline: 'Find your ideal customers',
+    description:
+      'Tindral searches LinkedIn to surface the exact people you want to reach — by role, company, industry, and more.',
+    valueNudge: 'Nothing is posted or sent in your name unless you ask for it.',
+  },
+  {
+    channelId: 'gmail',
+    brand: 'gmail',
+    name: 'Gmail',
+    headline: 'Run outreach that converts',
+    description:
+      'Launch personalized email campaigns at scale. Tindral drafts, sends, and follows up — so you close more deals.',
+    valueNudge: 'Emails go out only when you ask for it.',
+  },
+  {
+    channelId: 'calendar',
+    brand: 'google-calendar',
+    name: 'Calendar',
+    headline: 'Book meetings on autopilot',
+    description:
+      'When prospects reply, Tindral checks your calendar and suggests times — no back-and-forth needed.',
+    valueNudge: 'We only read your calendar. No events created without you.',
+  },
+];
+
+interface Connection {
+  status: 'idle' | 'connecting' | 'connected';
+  error?: string;
+  connect: () => void;
+}
+
+export type AccountConnections = ReturnType<typeof useAccountConnections>;
+
+export function useAccountConnections() {
+  const isConnected = useConnectedServices();
+  const gmail = useConsent('gmail', isConnected.gmail);
+  const calendar = useConsent('calendar', isConnected.calendar);
+  const [isLinked, setIsLinked] = useState(false);
+  const [isDialogOpen, setIsDialogOpen] = useState(false);
+  const linkedin: Connection = {
+    status: isLinked || isConnected.linkedin ? 'connected' : 'idle',
+    connect: () => setIsDialogOpen(true),
+  };
+  return {
+    channels: { linkedin, gmail, calendar },
+    dialog: {
+      open: isDialogOpen,
+      onClose: () => setIsDialogOpen(false),
+      onConnected: () => setIsLinked(true),
+    },
+  };
+}
+
+function useConsent(service: 'gmail' | 'calendar', hasAccount: boolean): Connection {
+  const { connect, isPending, outcome } = useGoogleConsent(service);
+  const isConnected = hasAccount || outcome?.kind === 'connected';
+  return {
+    status: isPending ? 'connecting' : isConnected ? 'connected' : 'idle',
+    ...(outcome?.kind === 'failed' && { error: outcome.error }),
+    connect: () => connect(),
+  };
+}
+
+/** What each account is good for, and the way to connect it. All of it can wait. */
+export function ConnectAccounts({ connections }: { connections: AccountConnections }) {
+  const { channels, dialog } = connections;
+  const count = Object.values(channels).filter(({ status }) => status === 'connected').length;
+  return (
+    <>
+      <StepHeading title="Power up your workflow">
+        Connect once — Tindral handles the rest.
+      </StepHeading>
+      <ol className={styles.list}>
+        {CONNECT_JOURNEY.map((stage, index) => (
+          <Card
+            key={stage.channelId}
+            stage={stage}
+            step={`Step ${index + 1}`}
+            connection={channels[stage.channelId]}
+          />
+        ))}
+      </ol>
+      <p className={styles.foot}>
+        {/* Stays in the page: only what is there already is read out when it changes. */}
+        <span role="status">{count > 0 && `${count} connected`}</span>
+        No pressure — you can connect these anytime from Settings.
+      </p>
+      <LinkedInDialog {...dialog} />
+    </>
+  );
+}
+
+function Card(props: { stage: Stage; step: string; connection: Connection }) {
+  const { brand, name, headline, description, valueNudge } = props.stage;
+  const { status, error, connect } = props.connection;
+  return (
+    <li className={styles.card} data-status={status}>
+      <span className={styles.mark}>
+        <BrandMark brand={brand} size={20} />
+      </span>
+      <div className={styles.text}>
+        <small>{props.step}</small>
+        <h2>{headline}</h2>
+        <p>{description}</p>
+        <p className={styles.nudge}>
+          <ShieldCheck size={14} aria-hidden />
+          {valueNudge}
+        </p>
+        {error && (
+          <p className={styles.error} role="alert">
+            {error}
+          </p>
+        )}
+      </div>
+      {status === 'connected' ? (
+        <span className={styles.connected}>
+          <Check size={15} aria-hidden />
+          Connected
+        </span>
+      ) : (
+        <Button size="sm" busy={status === 'connecting' && 'Connecting...'} onClick={connect}>
+          Connect {name}
+        </Button>
+      )}
+    </li>
+  );
+}

@@ -1,5 +1,5 @@
 import { app } from 'electron';
-import { captureErrors } from './shell/error-hooks';
+import { captureErrors, startAnalytics } from './analytics';
 import { migrateLegacyGatewayAuth } from './shell/legacy-credentials';
 import { registerProtocol, setupDeepLinkHandlers, setupSingleInstance } from './shell/link-scheme';
 import { useLoginShellPath } from './shell/login-shell-path';
@@ -31,6 +31,7 @@ async function startUp(): Promise<void> {
   const steps = [
     preparePlatform.whenReady,
     prepareSignIn,
+    startAnalytics,
     preparePersonaFiles,
     openMainWindow,
     useLoginShellPath,

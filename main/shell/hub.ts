@@ -5,6 +5,7 @@ import { registerBrowserChannels } from '../agent/browser/browser-channels';
 import { registerAgentChannels } from '../agent/channels';
 import { registerMediaChannels } from '../agent/media/media-channels';
 import { registerOwnKeyChannels } from '../agent/own-key/own-key-channels';
+import { registerAnalyticsChannels } from '../analytics';
 import { registerBackendChannels } from '../backend/channels';
 import { registerConnectionChannels } from '../connections/channels';
 import { registerDatasetChannels } from '../datasets/channels';
@@ -32,6 +33,7 @@ const features = [
   registerUserChannels,
   registerConnectionChannels,
   registerUpdateChannels,
+  registerAnalyticsChannels,
   registerWindowChannels,
   registerFileDialogChannels,
   registerNotificationChannels,

@@ -1,10 +1,13 @@
 import { dialog } from 'electron';
+import { sanitizeErrorMessage } from '../../bridge/error-text';
 import { startGateway } from '../agent/gateway/gateway-process';
 import { type AuthProxyHandle, createAuthProxy } from '../agent/model-proxy/local-proxy';
+import { getAnalyticsLogger } from '../analytics';
 import { getTindralApiUrl } from '../backend/environment';
 import { safeSend } from '../shell/channels';
 import { isQuitting } from '../shell/quitting';
 import { getAuthService } from '../sign-in/auth-service';
+import { reportedProxyLog } from './proxy-log';
 
 let authProxyRef: AuthProxyHandle | null = null;
 
@@ -20,8 +23,12 @@ export function forgetAuthProxy(): void {
 export async function startAgent(): Promise<void> {
   try {
     await startGateway(authProxyRef);
+    getAnalyticsLogger()?.lifecycle('gateway_started');
   } catch (error) {
     if (isQuitting()) return;
+    getAnalyticsLogger()?.lifecycle('gateway_failed', {
+      error: sanitizeErrorMessage(String(error)),
+    });
     console.error('Gateway startup failed:', error);
     if ((error as { code?: string }).code === 'BUNDLED_NODE_NOT_FOUND') await showMissingPart();
   }
@@ -40,18 +47,24 @@ export async function startAuthProxy(): Promise<void> {
     const proxy = await createAuthProxy({
       upstreamBaseUrl: getTindralApiUrl(),
       getFreshToken: (options) => auth.ensureFreshToken(options),
+      logger: reportedProxyLog(),
       onAuthFailure: () => {
         // The sign-in service is away, so nobody knows whether the token is really worthless.
         if (auth.isUnreachable()) return;
         console.warn(
           '[auth-proxy] Auth permanently failed — notifying renderer to re-authenticate',
         );
+        getAnalyticsLogger()?.lifecycle('auth_proxy_auth_failure');
         safeSend('auth:state-changed', { authenticated: false, refused: true });
       },
     });
     authProxyRef = proxy;
     console.log(`[auth-proxy] listening on ${proxy.urls.backend} / ${proxy.urls.llm}`);
+    getAnalyticsLogger()?.lifecycle('auth_proxy_started', { port: proxy.port });
   } catch (error) {
+    getAnalyticsLogger()?.lifecycle('auth_proxy_failed', {
+      error: sanitizeErrorMessage(String(error)),
+    });
     console.error('[auth-proxy] failed to start:', error);
   }
 }

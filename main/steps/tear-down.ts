@@ -3,6 +3,7 @@ import { getGatewayClient } from '../agent/gateway/gateway-client';
 import { cleanupProxySecret } from '../agent/gateway/gateway-config';
 import { stopGateway } from '../agent/gateway/gateway-process';
 import { getTindralStateDir } from '../agent/state-dir';
+import { endAnalytics } from '../analytics';
 import { stopPrograms } from '../meetings/recording/programs';
 import { setQuitting } from '../shell/quitting';
 import { cancelPendingUpdate } from '../updates';
@@ -22,6 +23,7 @@ function register(): void {
 function run(): void {
   setQuitting();
   const steps = [
+    endAnalytics,
     cancelPendingUpdate,
     () => getGatewayClient().disconnect(),
     stopGateway,

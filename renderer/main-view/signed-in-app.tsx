@@ -1,4 +1,5 @@
 import type { AuthUser } from '../../bridge/sign-in';
+import { useDesktopAnalytics } from '../analytics';
 import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
 import { AppProvider, useChat, useIsReady, useSetup } from '../chat';
@@ -25,6 +26,7 @@ export function SignedInApp(props: SignedInAppProps) {
 }
 
 function AppContent({ user, onLogout }: SignedInAppProps) {
+  useDesktopAnalytics();
   const chat = useChat();
   const signOut = async () => {
     await chat.signOut();

@@ -154,7 +154,7 @@ function constantTimeEqual(a: string, b: string): boolean {
   return equal && Buffer.byteLength(a) === Buffer.byteLength(b);
 }
 
-function createConsoleLogger(): ProxyLogger {
+export function createConsoleLogger(): ProxyLogger {
   const write =
     (level: 'info' | 'warn' | 'error'): ProxyLogger['info'] =>
     (event, fields = {}) =>

@@ -17,9 +17,9 @@ export const chatRoutes: BackendRoute[] = [
     method: 'POST',
     pattern: '/analytics/log-action',
     handler: ({ body, log }) => {
-      const action = text(fields(body).action_type);
-      if (!action) throw new Refusal(422, 'action_type is required');
-      log(`Action recorded: ${action}`);
+      const { action_type: action, item_type: type, item_id: item } = fields(body);
+      if (!text(action)) throw new Refusal(422, 'action_type is required');
+      log(`Action recorded: ${[action, type, item].map(text).join(' ').trimEnd()}`);
       return { recorded: true };
     },
   },

@@ -1,0 +1,114 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AnalyticsAction } from '../../bridge/analytics';
+import { MainProcessAnalyticsLogger } from './analytics-logger';
+import { validateAnalyticsAction } from './channels';
+import { hearConsole, reportErrorsTo, runUnheard } from './error-hooks';
+import { OfflineQueue } from './offline-queue';
+
+const info = { app_version: '1.2.3', electron_version: '40', os_platform: 'linux' };
+let file: string;
+let offline: OfflineQueue;
+const send = vi.fn<(action: AnalyticsAction) => Promise<boolean>>();
+let logger: MainProcessAnalyticsLogger;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  file = join(mkdtempSync(join(tmpdir(), 'analytics-')), 'queue.json');
+  offline = new OfflineQueue(() => file);
+  send.mockReset().mockResolvedValue(true);
+  logger = new MainProcessAnalyticsLogger(info, send, offline);
+});
+afterEach(() => {
+  logger.destroy();
+  vi.useRealTimers();
+});
+
+const log = (from: number, to: number) => {
+  for (let id = from; id <= to; id++) logger.lifecycle(String(id));
+};
+const ids = (actions: AnalyticsAction[]) => actions.map(({ item_id }) => Number(item_id));
+
+test('actions are sent in order, ten at once or after five seconds', async () => {
+  log(1, 9);
+  await vi.advanceTimersByTimeAsync(4999);
+  expect(send).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect(ids(send.mock.calls.flat())).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9]);
+
+  logger.error('auth_proxy', 'cannot read /home/ada/x/y.json', { port: 1 });
+  await logger.flush();
+  expect(send).toHaveBeenLastCalledWith({
+    action_type: 'error',
+    item_type: 'system',
+    item_id: 'auth_proxy',
+    session_id: expect.stringMatching(/^desktop_main_session_\d+_[a-z0-9]{1,9}$/),
+    request_data: null,
+    metadata: expect.objectContaining({ ...info, platform: 'desktop_main', port: 1 }),
+    success: false,
+    error_message: 'cannot read <path>/y.json',
+  });
+});
+
+test('what fails waits on disk for the next start, in order', async () => {
+  send.mockImplementation(async ({ item_id }) => item_id === '1');
+  log(1, 12);
+  await vi.advanceTimersByTimeAsync(5000);
+  send.mockClear().mockResolvedValue(true);
+  await logger.drainOfflineQueue();
+  expect(ids(send.mock.calls.flat())).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]);
+  expect(offline.drainQueue()).toEqual([]);
+});
+
+test('quitting keeps what has not arrived, an old rest included, and ends the logger', async () => {
+  offline.enqueueActions([{ item_id: '0' } as AnalyticsAction]);
+  send.mockReturnValue(new Promise(() => {}));
+  void logger.drainOfflineQueue();
+  log(1, 12);
+  logger.destroy();
+  log(13, 13);
+  expect(ids(offline.drainQueue())).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]);
+});
+
+test('the queue on disk keeps the newest 500 and survives damage', () => {
+  writeFileSync(file, '{"pend');
+  const actions = Array.from({ length: 600 }, (_, id) => ({ item_id: String(id) }));
+  offline.enqueueActions(actions.slice(0, 300) as AnalyticsAction[]);
+  offline.enqueueActions(actions.slice(300) as AnalyticsAction[]);
+  const kept = ids(offline.drainQueue());
+  expect([kept.length, kept[0], kept.at(-1)]).toEqual([500, 100, 599]);
+});
+
+test.each([
+  [{ action_type: 'click' }, true],
+  [{ action_type: 'hover' }, false],
+  [{ action_type: 'click', text: 'x'.repeat(10_000 - 33) }, true],
+  [{ action_type: 'click', text: 'x'.repeat(10_000 - 32) }, false],
+  [{ action_type: 'click', big: 1n }, false],
+  [null, false],
+])('the page may send %o: %s', (action, isValid) => {
+  expect(validateAnalyticsAction(action)).toBe(isValid);
+});
+
+test('errors on the console are reported, but not those of reporting itself', () => {
+  const written: unknown[][] = [];
+  const target = { error: (...args: unknown[]) => void written.push(args) };
+  hearConsole(target);
+  target.error('before anybody listens');
+  const reported: string[] = [];
+  reportErrorsTo((type, message) => {
+    reported.push(`${type}: ${message}`);
+    target.error('the report failed');
+  });
+  target.error('disk full', { free: 0 });
+  target.error('disk full', { free: 0 });
+  target.error('POST /analytics/log-action refused');
+  runUnheard(() => target.error('no answer'));
+  expect(reported).toEqual([
+    'console_error: before anybody listens',
+    'console_error: disk full {"free":0}',
+  ]);
+  expect(written).toHaveLength(7);
+});

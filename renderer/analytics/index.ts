@@ -1,0 +1,1 @@
+export { useDesktopAnalytics } from './capture';

@@ -1,5 +1,5 @@
 import { CircleAlert, Plus, X } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { errorText, isTechnicalError } from '../../app/friendly-errors';
 import {
   Badge,
@@ -9,6 +9,7 @@ import {
   Loading,
   PanelHeader,
   QueryView,
+  useFocusInside,
 } from '../../ui';
 import panel from '../campaigns-panel.module.css';
 import { useCampaignDetail } from '../data/detail';
@@ -30,7 +31,17 @@ interface Props {
 }
 
 /** One campaign. Give it the id as its key: nothing of one may last into the next. */
-export function CampaignDetailView({ campaignId, onBack, onDeleted, onClose }: Props) {
+export function CampaignDetailView(props: Props) {
+  const view = useRef<HTMLElement>(null);
+  useFocusInside(view, props.onBack !== undefined);
+  return (
+    <section ref={view} className={panel.view} tabIndex={-1} aria-label="Campaign">
+      <Detail {...props} />
+    </section>
+  );
+}
+
+function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
   const query = useCampaignDetail(campaignId);
   const templateQuery = useEmailTemplates();
   const { data: templates = [] } = templateQuery;
@@ -41,7 +52,7 @@ export function CampaignDetailView({ campaignId, onBack, onDeleted, onClose }: P
 
   if (!campaign) {
     return (
-      <section className={panel.view} aria-label="Campaign">
+      <>
         <PanelHeader title="Campaign" onBack={onBack} />
         {query.isFetching ? (
           <Loading label="Loading…" />
@@ -55,7 +66,7 @@ export function CampaignDetailView({ campaignId, onBack, onDeleted, onClose }: P
             {onBack && <Button onClick={onBack}>Back</Button>}
           </EmptyState>
         )}
-      </section>
+      </>
     );
   }
 
@@ -66,7 +77,7 @@ export function CampaignDetailView({ campaignId, onBack, onDeleted, onClose }: P
     setIsRefreshing(false);
   };
   return (
-    <section className={panel.view} aria-label={`Campaign ${campaign.name}`}>
+    <>
       <CampaignHeader
         campaign={campaign}
         waiting={stats ? (stats.recipient_status.enrolled ?? 0) : recipientTotal}
@@ -138,7 +149,7 @@ export function CampaignDetailView({ campaignId, onBack, onDeleted, onClose }: P
           onClose={() => setDialog(undefined)}
         />
       )}
-    </section>
+    </>
   );
 }
 

@@ -68,6 +68,7 @@ export function RecipientRow({
             <IconButton
               label="Re-enroll"
               aria-label={`Re-enroll ${who}`}
+              className={styles.again}
               disabled={isBusy}
               onClick={() => reEnroll.mutate(recipient)}
             >

@@ -17,7 +17,6 @@ export function CampaignCard({ campaign, isOpen, onOpen }: Props) {
   return (
     <button
       type="button"
-      data-id={id}
       className={styles.card}
       aria-label={`Open campaign: ${name}`}
       aria-current={isOpen || undefined}

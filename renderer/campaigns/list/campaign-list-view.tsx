@@ -1,5 +1,5 @@
 import { BookOpen, Plus, Send, X } from 'lucide-react';
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { useUI } from '../../app/ui-state';
 import { useIsWide } from '../../app/use-is-wide';
 import {
@@ -51,7 +51,6 @@ export function CampaignListView({
     () => findCampaigns(campaigns, filter, search),
     [campaigns, filter, search],
   );
-  const list = useFocusOnReturn(hidden, openId);
 
   return (
     <section className={styles.view} hidden={hidden} data-wide={isWide || undefined}>
@@ -94,7 +93,7 @@ export function CampaignListView({
           <ConnectHint brand="linkedin">Connect LinkedIn to send outreach</ConnectHint>
         )}
       </div>
-      <div ref={list} className={styles.list}>
+      <div className={styles.list}>
         <QueryView
           query={query}
           failure="Failed to load campaigns"
@@ -155,15 +154,4 @@ export function findCampaigns(campaigns: Campaign[], filter: Filter, search: str
       (filter === 'all' || status === filter) &&
       [name, description].some((text) => text.toLowerCase().includes(wanted)),
   );
-}
-
-/** Who comes back from a campaign goes on from there. */
-function useFocusOnReturn(hidden: boolean, openId: string | undefined) {
-  const list = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (hidden && openId) {
-      return () => list.current?.querySelector<HTMLElement>(`[data-id="${openId}"]`)?.focus();
-    }
-  }, [hidden, openId]);
-  return list;
 }

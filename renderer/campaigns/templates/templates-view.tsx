@@ -1,5 +1,5 @@
 import { Mail, Plus, Trash2, X } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import {
   Button,
@@ -9,6 +9,7 @@ import {
   IconButton,
   PanelHeader,
   QueryView,
+  useFocusInside,
 } from '../../ui';
 import panel from '../campaigns-panel.module.css';
 import { ChannelTile } from '../channel-icon';
@@ -38,6 +39,8 @@ export function TemplatesView({ onBack, onClose }: Props) {
   const [edited, setEdited] = useState<EmailTemplate | null>();
   const [leaving, setLeaving] = useState<EmailTemplate>();
   const toList = () => setEdited(undefined);
+  const view = useRef<HTMLElement>(null);
+  useFocusInside(view, true);
 
   if (edited !== undefined) {
     return (
@@ -48,7 +51,7 @@ export function TemplatesView({ onBack, onClose }: Props) {
     );
   }
   return (
-    <section className={panel.view} aria-label="Templates">
+    <section ref={view} className={panel.view} tabIndex={-1} aria-label="Templates">
       <PanelHeader
         title="Templates"
         subtitle={query.data && counted(query.data.length, 'template')}

@@ -16,7 +16,7 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
   if (/\b(accounts|contacts|crm)\b/i.test(words))
     return runScript('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
 
-  if (/\bcampaigns?\b/i.test(words))
+  if (/\b(list|my|our) campaigns?\b/i.test(words))
     return runScript('Let me look at your campaigns.', CAMPAIGNS, 'list');
 
   if (/\b(routines?|scheduled|automations?)\b/i.test(words))

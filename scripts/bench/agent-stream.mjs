@@ -5,23 +5,31 @@ import { runnerImport } from 'vite';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
 
+const SIZES = [2, 32, 128];
+
 /** @returns {Promise<{ name: string, value: number, budget: number, unit: string }[]>} */
 export async function benchAgentStream() {
   const { module } = await runnerImport(`${root}main/agent/turns/bench-stream.ts`, {
     configFile: false,
     root,
   });
-  const times = [];
   const { log } = console;
   console.log = () => {};
-  for (const kB of [2, 8, 32]) times.push(await module.timePerStreamEvent(kB * 1024));
+  const times = [];
+  // Once for nothing: the first is slower than any that follow.
+  await module.timePerStreamEvent(2 * 1024);
+  for (const kB of SIZES) times.push(await module.timePerStreamEvent(kB * 1024));
   console.log = log;
-  const [short, middle, long] = times;
-  // The longest may cost twice the shortest: every event brings the whole text, which must be read.
+  const [short = 0, ...longer] = times;
+  // Every event brings the whole text; only what is new in it may cost much.
   return [
-    { name: 'An event of a 2 kB reply, main process', value: short, budget: 500, unit: 'µs' },
-    { name: 'An event of an 8 kB reply', value: middle, budget: 2 * short, unit: 'µs' },
-    { name: 'An event of a 32 kB reply', value: long, budget: 2 * short, unit: 'µs' },
+    { name: 'An event of a 2 kB reply, main process', value: short, budget: 250, unit: 'µs' },
+    ...longer.map((value, at) => ({
+      name: `An event of a ${SIZES[at + 1]} kB reply`,
+      value,
+      budget: 1.5 * short,
+      unit: 'µs',
+    })),
   ];
 }
 

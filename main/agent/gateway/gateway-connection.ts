@@ -1,6 +1,8 @@
 import { EventEmitter } from 'node:events';
 import { type RawData, WebSocket } from 'ws';
 import { debugLog } from '../../shell/debug-log';
+import { FramePace } from './frame-pace';
+import { FrameReader } from './frame-reader';
 import type { GatewayEventFrame, GatewayFrame, GatewayRequestFrame } from './gateway-frames';
 
 const HANDSHAKE_DELAY_MS = 100;
@@ -28,6 +30,8 @@ interface Attempt {
 export abstract class GatewayConnection extends EventEmitter {
   private socket: WebSocket | null = null;
   private connected = false;
+  private readonly reader = new FrameReader();
+  private readonly pace = new FramePace((frame) => this.handleFrame(frame));
   private requestId = 0;
   private readonly pendingRequests = new Map<string, PendingRequest>();
   private attempt: Attempt | null = null;
@@ -107,7 +111,7 @@ export abstract class GatewayConnection extends EventEmitter {
   }
 
   private openSocket(authToken: string | undefined): void {
-    const socket = new WebSocket(this.gatewayUrl);
+    const socket = new WebSocket(this.gatewayUrl, { perMessageDeflate: false });
     this.socket = socket;
     socket.on('message', (data) => this.handleMessage(data));
     socket.on('open', () => {
@@ -151,14 +155,18 @@ export abstract class GatewayConnection extends EventEmitter {
     this.settle((attempt) => attempt.resolve(true));
   }
 
-  private handleMessage(data: RawData): void {
-    let frame: GatewayFrame;
+  protected handleMessage(data: RawData): void {
+    let read: ReturnType<FrameReader['read']>;
     try {
-      frame = JSON.parse(data.toString());
+      read = this.reader.read(data as Buffer);
     } catch {
       debugLog('[GatewayClient] Ignored a frame that is not JSON');
       return;
     }
+    this.pace.take(read.frame, read.goesOn);
+  }
+
+  private handleFrame(frame: GatewayFrame): void {
     if (frame?.type === 'res') {
       const request = this.pendingRequests.get(frame.id);
       if (!request) return;
@@ -177,6 +185,7 @@ export abstract class GatewayConnection extends EventEmitter {
   }
 
   private handleClose(): void {
+    this.pace.flush();
     this.connected = false;
     this.stopHeartbeat();
     this.settle((attempt) => attempt.reject(new Error('Connection closed')));
@@ -189,6 +198,7 @@ export abstract class GatewayConnection extends EventEmitter {
 
   private dropSocket(): void {
     const { socket } = this;
+    this.pace.flush();
     this.socket = null;
     if (!socket) return;
     socket.removeAllListeners();

@@ -112,6 +112,9 @@ test('odd events are passed over', () => {
   events.handle({ type: 'event', event: 'agent', payload: { stream: 'assistant' } });
   events.handle({ type: 'event', event: 'chat' });
   expect(heard).toEqual([]);
-  agent('assistant', { text: 'x'.repeat(100_000) });
+  agent('tool', { name: 'read', result: 'x'.repeat(100_000) });
   expect(log.mock.lastCall?.[0].length).toBeLessThan(600);
+  log.mockClear();
+  agent('assistant', { text: 'Growing' });
+  expect(log).not.toHaveBeenCalled();
 });

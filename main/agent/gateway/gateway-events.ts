@@ -56,7 +56,10 @@ export class GatewayEvents {
   handle(frame: GatewayEventFrame): void {
     const { event } = frame;
     const payload = (frame.payload ?? {}) as Record<string, unknown>;
-    this.log(`[GatewayClient] Event ${event}: ${briefJson(payload, 500)}`);
+    // A growing reply would fill the log with its own beginning.
+    if (payload.stream !== 'assistant') {
+      this.log(`[GatewayClient] Event ${event}: ${briefJson(payload, 500)}`);
+    }
     if (event === 'agent') {
       if (hasRunId<AgentEventPayload>(payload)) this.handleAgent(payload);
     } else if (event === 'chat') {

@@ -1,7 +1,6 @@
-import { once } from 'node:events';
 import { performance } from 'node:perf_hooks';
+import { setTimeout as wait } from 'node:timers/promises';
 import { serialize } from 'node:v8';
-import { Worker } from 'node:worker_threads';
 import type { SafeSend } from '../../shell/channels';
 import { GatewayConnection } from '../gateway/gateway-connection';
 import { GatewayEvents } from '../gateway/gateway-events';
@@ -10,40 +9,38 @@ import { jobsWithoutBackend } from '../progress/test-jobs';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
 
+const STEP = 40;
+const STEPS_AT_A_TIME = 40;
+const PLACES = 5;
+
 /**
- * Streams replies of this length over a real socket, in steps of 40 characters, and returns how many
- * microseconds of this thread an event takes: from the socket to the copy that goes to the page.
+ * Lets a reply grow to this length in steps of 40 characters, one each millisecond, and returns how
+ * many microseconds a step takes: from the message that the socket hands over to the copy that goes to
+ * the page. Long replies are sampled in a few places from their beginning to their end.
  */
 export async function timePerStreamEvent(replyLength: number): Promise<number> {
-  const gateway = new Worker(gatewaySource, { eval: true, workerData: replyLength });
-  const [port] = await once(gateway, 'message');
-  const line = new Line(`ws://127.0.0.1:${port}`);
-  await line.connect();
-
-  // The quietest of a few rounds: the first warms up, and other programs disturb some.
-  const rounds: number[] = [];
-  for (let round = 0; round < 4; round++) {
-    const before = performance.eventLoopUtilization();
-    line.heard = 0;
-    gateway.postMessage('stream');
-    await once(line, 'stream-end');
-    const { active } = performance.eventLoopUtilization(before);
-    rounds.push((active * 1000) / line.heard);
+  const line = new Line();
+  let sum = 0;
+  for (let place = 1; place <= PLACES; place++) {
+    const end = Math.max((replyLength * place) / PLACES, STEP * STEPS_AT_A_TIME);
+    let best = Number.POSITIVE_INFINITY;
+    // Other programs disturb some rounds; the quietest tells the truth.
+    for (let round = 0; round < 6; round++) best = Math.min(best, await line.timeSteps(end));
+    sum += best;
   }
-  line.disconnect();
-  await gateway.terminate();
-  return Math.min(...rounds);
+  return sum / PLACES;
 }
 
 class Line extends GatewayConnection {
-  heard = 0;
+  private worked = 0;
+  private isTimed = false;
   private readonly events = new GatewayEvents(
     (name, payload) => this.emit(name, payload),
     () => {},
   );
 
-  constructor(url: string) {
-    super(url);
+  constructor() {
+    super('ws://127.0.0.1');
     const send: SafeSend = (_channel, ...payload) => void serialize(payload);
     new EventForwarding({
       registry: new RunRegistry(),
@@ -56,38 +53,43 @@ class Line extends GatewayConnection {
   }
 
   protected override handleEvent(frame: GatewayEventFrame): void {
-    this.heard += 1;
-    this.events.handle(frame);
-    if (frame.event === 'bench.end') this.emit('stream-end');
+    this.time(() => this.events.handle(frame));
+  }
+
+  /** The last steps of a reply that ends there. */
+  async timeSteps(end: number): Promise<number> {
+    const runId = `run-${Math.random()}`;
+    const messages = Array.from({ length: STEPS_AT_A_TIME + 1 }, (_, step) =>
+      message(runId, end - (STEPS_AT_A_TIME - step) * STEP),
+    );
+    // What came before them, with the time it takes to be handed on.
+    this.handleMessage(messages.shift()!);
+    await wait(40);
+    this.worked = 0;
+    for (const data of messages) {
+      this.time(() => this.handleMessage(data));
+      await wait(1);
+    }
+    await wait(40);
+    return (this.worked * 1000) / STEPS_AT_A_TIME;
+  }
+
+  private time(work: () => void): void {
+    // What is handed on at once is timed already.
+    const isPart = this.isTimed;
+    const start = performance.now();
+    this.isTimed = true;
+    work();
+    this.isTimed = isPart;
+    if (!isPart) this.worked += performance.now() - start;
   }
 }
 
-/** In a thread of its own, so that its work isn't counted. Each round streams at least 800 events. */
-const gatewaySource = `
-const { parentPort, workerData: length } = require('node:worker_threads');
-const { WebSocketServer } = require('ws');
-const sessionKey = '10000000-0000-4000-8000-000000000000';
-const paragraph = 'Moltbot found **Ann Lee** at Acme, a firm of 40, and wrote to her <today>.\\n- ';
-const reply = paragraph.repeat(Math.ceil(length / paragraph.length)).slice(0, length);
-const server = new WebSocketServer({ host: '127.0.0.1', port: 0 }, () =>
-  parentPort.postMessage(server.address().port),
-);
-server.on('connection', (socket) => {
-  const say = (event, payload) => socket.send(JSON.stringify({ type: 'event', event, payload }));
-  socket.on('message', (data) => {
-    const payload = { type: 'hello-ok' };
-    socket.send(JSON.stringify({ type: 'res', id: JSON.parse(data).id, ok: true, payload }));
-  });
-  parentPort.on('message', async () => {
-    for (let sent = 0, run = 0; sent < 800; run++) {
-      const runId = 'run-' + run + Math.random();
-      for (let end = 40; end <= length; end += 40, sent++) {
-        say('agent', { runId, sessionKey, stream: 'assistant', data: { text: reply.slice(0, end) } });
-        await new Promise((resolve) => setTimeout(resolve, 1));
-      }
-      say('chat', { runId, sessionKey, state: 'final' });
-    }
-    say('bench.end', {});
-  });
-});
-`;
+const PARAGRAPH = 'Moltbot found **Ann Lee** at Acme, a firm of 40, and wrote to her <today>.\n- ';
+
+function message(runId: string, length: number): Buffer {
+  const text = PARAGRAPH.repeat(Math.ceil(length / PARAGRAPH.length)).slice(0, length);
+  const sessionKey = '10000000-0000-4000-8000-000000000000';
+  const payload = { runId, sessionKey, stream: 'assistant', data: { text } };
+  return Buffer.from(JSON.stringify({ type: 'event', event: 'agent', payload }));
+}

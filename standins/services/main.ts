@@ -16,6 +16,8 @@ const services = await startServices({
   dataDir: values.data,
   port: Number(values.port),
   fresh: values.fresh,
+  // For tests that see a search through to its end.
+  leadFillMs: Number(process.env.TINDRAL_LEAD_FILL_MS ?? 8000),
   log: (line) => log(line),
 });
 const { supabaseUrl, anonKey, apiUrl, webUrl } = services;

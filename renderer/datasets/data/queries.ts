@@ -21,7 +21,7 @@ export function useDataset(id: string, follower: Follower) {
       return dataset;
     },
     refetchInterval: ({ state }) =>
-      followed || state.data?.table.status === 'generating' ? RELOAD_MS : false,
+      followed || (state.data && isGenerating(state.data.table)) ? RELOAD_MS : false,
     refetchIntervalInBackground: true,
   });
   return { query, pendingColumns: followed?.columns };
@@ -41,6 +41,9 @@ export function useDatasets(search: string) {
       return datasets.length > 0 && loaded < total ? loaded : undefined;
     },
     placeholderData: keepPreviousData,
+    // The list tells each one's status.
+    refetchInterval: ({ state }) =>
+      state.data?.pages.some(({ datasets }) => datasets.some(isGenerating)) ? 2 * RELOAD_MS : false,
   });
   const { data } = query;
   const datasets = useMemo(() => {
@@ -58,6 +61,8 @@ export function useReasoning(rowId: string) {
     queryFn: async () => readReasoning(await inTime(getRow(rowId))),
   });
 }
+
+const isGenerating = ({ status }: { status: string }) => status === 'generating';
 
 function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
   let timer: ReturnType<typeof setTimeout>;

@@ -1,6 +1,5 @@
-import { useQueryClient } from '@tanstack/react-query';
 import { CloudOff } from 'lucide-react';
-import { useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { useDeferredValue, useMemo, useState } from 'react';
 import { Banner, Button, EmptyState, Loading, SearchField } from '../../ui';
 import { searchRows } from '../data/cells';
 import { errorText } from '../data/error-text';
@@ -48,7 +47,6 @@ export function DatasetView({
   );
 
   const isGenerating = data?.table.status === 'generating';
-  useListReload(isGenerating);
 
   if (!data || !shown) {
     if (!error) return <Loading label="Loading..." />;
@@ -63,9 +61,11 @@ export function DatasetView({
   }
 
   const isSearching = search.trim() !== '';
-  const openDialog = (name: 'find-more' | 'add-column') => {
-    findMore.reset();
-    addColumn.reset();
+  const forgetErrors = () => {
+    for (const request of [findMore, addColumn]) if (request.isError) request.reset();
+  };
+  const showDialog = (name: typeof dialog) => {
+    forgetErrors();
     setDialog(name);
   };
   // Of a request whose dialog was closed before the answer came.
@@ -76,8 +76,8 @@ export function DatasetView({
       <DatasetHeader
         dataset={shown}
         onBack={onBack}
-        onAddColumn={() => openDialog('add-column')}
-        onFindMore={() => openDialog('find-more')}
+        onAddColumn={() => showDialog('add-column')}
+        onFindMore={() => showDialog('find-more')}
       />
       <div className={styles.toolbar}>
         <SearchField
@@ -100,7 +100,18 @@ export function DatasetView({
         </p>
       )}
       {error && <Banner tone="error">{errorText(error)} Your rows are as they were last.</Banner>}
-      {unseenError && <Banner tone="error">{errorText(unseenError)}</Banner>}
+      {unseenError && (
+        <Banner
+          tone="error"
+          action={
+            <Button variant="ghost" size="sm" onClick={forgetErrors}>
+              Dismiss
+            </Button>
+          }
+        >
+          Nothing could be added. {errorText(unseenError)}
+        </Banner>
+      )}
       <DatasetTable
         dataset={data}
         rows={shown.rows}
@@ -121,21 +132,13 @@ export function DatasetView({
         />
       )}
       {dialog === 'find-more' && (
-        <FindMoreDialog request={findMore} onClose={() => setDialog(null)} />
+        <FindMoreDialog request={findMore} onClose={() => showDialog(null)} />
       )}
       {dialog === 'add-column' && (
-        <AddColumnDialog request={addColumn} onClose={() => setDialog(null)} />
+        <AddColumnDialog request={addColumn} onClose={() => showDialog(null)} />
       )}
     </section>
   );
-}
-
-/** The list shows each dataset's status, which has changed once generating is over. */
-function useListReload(isGenerating: boolean) {
-  const client = useQueryClient();
-  useEffect(() => {
-    if (isGenerating) return () => void client.invalidateQueries({ queryKey: ['datasets'] });
-  }, [isGenerating, client]);
 }
 
 /** Fills up the last five rows, and always hints at some. */

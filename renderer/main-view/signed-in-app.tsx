@@ -3,6 +3,7 @@ import { useDesktopAnalytics } from '../analytics';
 import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
 import { AppProvider, useChat, useIsReady, useSetup } from '../chat';
+import { RecordingProvider } from '../meetings';
 import { SetupWizard } from '../onboarding';
 import { SettingsPanel } from '../settings';
 import { FirstConnection } from './first-connection';
@@ -19,7 +20,9 @@ export function SignedInApp(props: SignedInAppProps) {
   return (
     <QueryProvider>
       <AppProvider userId={props.user.id}>
-        <AppContent {...props} />
+        <RecordingProvider>
+          <AppContent {...props} />
+        </RecordingProvider>
       </AppProvider>
     </QueryProvider>
   );

@@ -1,6 +1,6 @@
 import { onDemand } from '../app/on-demand';
 
-export { RecordingStatus } from './recording/recording-status';
+export { RecordingProvider } from './recording/recording-provider';
 export { useRecording } from './recording/use-recording';
 
 /** Recordings go on everywhere, and need only the rest. */

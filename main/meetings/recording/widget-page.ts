@@ -118,11 +118,11 @@ function runWidget(widget: Api<typeof recordingWidget>): void {
     document.body.classList.toggle('paused', paused);
   });
 
-  element('bars').onclick = widget.click;
+  element('bars').onclick = () => widget.click();
   element('play').onclick = () => {
     widget.click();
     widget.resume();
   };
   element('pause').onclick = () => (isPaused ? widget.resume() : widget.pause());
-  element('stop').onclick = widget.stop;
+  element('stop').onclick = () => widget.stop();
 }

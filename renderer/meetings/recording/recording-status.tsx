@@ -1,3 +1,7 @@
+import { Banner } from '../../ui';
+import { ProcessingOverlay } from './processing-overlay';
+import { RecordingBar } from './recording-bar';
+import styles from './recording-bar.module.css';
 import { useRecording } from './use-recording';
 
 /**
@@ -5,6 +9,28 @@ import { useRecording } from './use-recording';
  * while there is neither.
  */
 export function RecordingStatus() {
-  const isRecording = useRecording((now) => now.isRecording);
-  return isRecording && <p>Recording</p>;
+  const recording = useRecording();
+  const { isRecording, audioWarning, processingStage } = recording;
+  return (
+    <>
+      {isRecording && (
+        <RecordingBar
+          elapsed={recording.elapsed}
+          audioLevel={recording.audioLevel}
+          isPaused={recording.isPaused}
+          onPause={recording.pauseRecording}
+          onResume={recording.resumeRecording}
+          onStop={recording.stopAndTranscribe}
+        />
+      )}
+      {isRecording && audioWarning && (
+        <Banner tone="warning" className={styles.warning}>
+          {audioWarning}
+        </Banner>
+      )}
+      {processingStage && (
+        <ProcessingOverlay stage={processingStage} onCancel={recording.cancelProcessing} />
+      )}
+    </>
+  );
 }

@@ -1,0 +1,39 @@
+import { getFriendlyErrorMessage, isTechnicalError } from '../../app/friendly-errors';
+import { saveMeetingNotes, structureMeetingNotes } from '../../app/rest';
+import type { ProcessingStage } from './use-recording';
+
+/**
+ * Has a finished recording written down, saves that with its meeting and has notes made of it. Fails in
+ * words for the user; the sound is deleted only once its transcript is safe.
+ */
+export async function makeNotes(
+  meetingId: string,
+  show: (stage: ProcessingStage) => void,
+  isCancelled: () => boolean,
+): Promise<void> {
+  const { recording, transcribe } = window.api.meetings;
+  show('transcribing');
+  const paths = await recording.listChunks(meetingId);
+  if (isCancelled()) return;
+  const { success, segments, transcript, error } = await transcribe(paths);
+  if (isCancelled()) return;
+  const said = segments?.length
+    ? segments
+    : [{ speaker: 'Speaker', timestamp: '00:00', text: transcript ?? '' }];
+  if (!success || !said[0]?.text) {
+    throw new Error(error || 'No words could be made out in this recording.');
+  }
+  await saveMeetingNotes(meetingId, { transcript_segments: said }).catch(({ message }) => {
+    const reason = isTechnicalError(message) ? getFriendlyErrorMessage(message).message : message;
+    throw new Error(`The transcript could not be saved: ${reason}`);
+  });
+  const cleanupFailed = (reason: unknown) =>
+    console.warn('[RecordingContext] Cleanup failed (non-fatal):', reason);
+  recording.cleanup(paths).catch(cleanupFailed);
+  if (isCancelled()) return;
+
+  show('structuring');
+  await structureMeetingNotes(meetingId).catch((reason) =>
+    console.warn('[RecordingContext] AI structuring failed (non-fatal):', reason),
+  );
+}

@@ -1,0 +1,344 @@
+import { errorText } from '../../app/friendly-errors';
+import { makeNotes } from './make-notes';
+import { PieceSender } from './piece-sender';
+import { captureSound, type SoundCapture, type Stream } from './sound-capture';
+import {
+  NOOP_RECORDING,
+  type ProcessingStage,
+  type RecordingContextValue,
+  type RecordingSource,
+  type StoppedRecording,
+} from './use-recording';
+
+const TICK_MS = 100;
+const WIDGET_INTERVAL_MS = 250;
+/** Anything louder counts as heard. */
+const HEARD_LEVEL = 0.02;
+const SILENCE_MS = 10_000;
+const ERROR_MS = 8_000;
+const DONE_MS = 1_500;
+
+const NO_MICROPHONE =
+  'Microphone permission required. Grant it in System Settings → Privacy & Security → Microphone.';
+const NO_SCREEN =
+  'Screen & System Audio Recording permission is required. System Settings has been opened — enable this app under Screen Recording, then click Record again.';
+const MICROPHONE_ONLY =
+  'System audio not captured — only microphone is recording. Check System Settings → Privacy & Security → Screen & System Audio Recording.';
+const SILENT =
+  'No audio detected. Check that screen recording permission is granted in System Settings → Privacy & Security → Screen & System Audio Recording.';
+const NOT_WRITTEN = 'The recording can’t be written to the disk. Free some space soon.';
+
+/** A recording under way. */
+interface Session {
+  meetingId: string;
+  sound: SoundCapture;
+  senders: Record<Stream, PieceSender>;
+  /** Recorded before the last pause, in seconds. */
+  before: number;
+  /** When it began, or went on after that. */
+  since: number;
+  levelSentAt: number;
+  hasAudio: boolean;
+  ticking: ReturnType<typeof setInterval>;
+  silence: ReturnType<typeof setTimeout>;
+}
+
+/** Notes that are being made of a recording. */
+interface Job {
+  /** One that was replaced by the next recording can't be given up, only hidden. */
+  isBackground: boolean;
+  isCancelled: boolean;
+}
+
+/** The application's one recording, and the notes that are made of the last ones. */
+export class MeetingRecorder implements RecordingSource {
+  private value: RecordingContextValue;
+  private readonly listeners = new Set<() => void>();
+  private session: Session | undefined;
+  private isPreparing = false;
+  /** Nobody is there any more to stop a recording. */
+  private isClosed = false;
+  private stopping: Promise<StoppedRecording> | undefined;
+  /** The one whose stage is shown. */
+  private shownJob: Job | undefined;
+
+  constructor(private readonly capture = captureSound) {
+    const { startRecording, stopRecording, stopAndTranscribe } = this;
+    const { cancelProcessing, pauseRecording, resumeRecording } = this;
+    this.value = {
+      ...NOOP_RECORDING,
+      ...{ startRecording, stopRecording, stopAndTranscribe },
+      ...{ cancelProcessing, pauseRecording, resumeRecording },
+    };
+  }
+
+  readonly get = () => this.value;
+
+  readonly subscribe = (changed: () => void) => {
+    this.listeners.add(changed);
+    return () => {
+      this.listeners.delete(changed);
+    };
+  };
+
+  /** Listens to the recording's small window until the returned function is called. */
+  connect(): () => void {
+    const { recording } = window.api.meetings;
+    const unsubscribe = [
+      recording.onPauseFromWidget(this.pauseRecording),
+      recording.onResumeFromWidget(this.resumeRecording),
+      recording.onStopFromWidget(() => void this.stopAndTranscribe()),
+    ];
+    void this.closeForgotten().catch(() => {});
+    this.isClosed = false;
+    return () => {
+      for (const stop of unsubscribe) stop();
+      this.isClosed = true;
+      if (this.session) void this.stopRecording();
+    };
+  }
+
+  /** A page that was loaded anew has lost its recording, and the main process doesn't know. */
+  private async closeForgotten(): Promise<void> {
+    const { isRecording } = await window.api.meetings.recording.state();
+    if (isRecording && !this.session && !this.isPreparing) await closeCapture();
+  }
+
+  private readonly startRecording = async (meetingId: string, captureSystemAudio = true) => {
+    this.set({ error: null });
+    // The second click of a double click.
+    if (this.isPreparing || this.session?.meetingId === meetingId) return;
+    this.isPreparing = true;
+    try {
+      await this.endPrevious(meetingId);
+      this.set({ recordingMeetingId: meetingId });
+      await this.begin(meetingId, captureSystemAudio);
+    } catch (error) {
+      console.error('Failed to start recording:', error);
+      this.set({
+        recordingMeetingId: null,
+        error: (error instanceof Error && error.message) || 'Unknown recording error',
+      });
+      if (!(error instanceof Refusal)) await closeCapture();
+    } finally {
+      this.isPreparing = false;
+    }
+  };
+
+  private async endPrevious(next: string): Promise<void> {
+    // One that is being stopped already has its notes made by whoever stops it.
+    if (this.stopping) await this.stopping;
+    const { session } = this;
+    if (!session) return;
+    console.log(
+      `[RecordingContext] Switching recording: stopping ${session.meetingId}, starting ${next}`,
+    );
+    const { hasAudio } = await this.stopRecording();
+    if (hasAudio) void this.process(session.meetingId, true);
+  }
+
+  private async begin(meetingId: string, captureSystemAudio: boolean): Promise<void> {
+    const { recording } = window.api.meetings;
+    const allowed = await recording.checkPermissions();
+    if (!allowed.mic) throw new Refusal(NO_MICROPHONE);
+    if (captureSystemAudio && !allowed.screen) throw new Refusal(NO_SCREEN);
+    const started = await recording.start(meetingId);
+    if (!started.success) throw new Error('Failed to prepare recording directory');
+
+    const track = (name: 'mic' | 'sys') =>
+      new PieceSender(async (bytes) => (await recording.writeTrackChunk(bytes, name)).success);
+    const senders = {
+      merged: new PieceSender(async (bytes) => (await recording.writeChunk(bytes)) !== null),
+      mic: track('mic'),
+      sys: track('sys'),
+    };
+    const sound = await this.capture({
+      captureSystemAudio,
+      onProblem: (error) => this.set({ error }),
+      onPiece: async (stream, piece) => {
+        await senders[stream].send(piece);
+        if (!this.session) return;
+        this.warn(
+          NOT_WRITTEN,
+          Object.values(senders).some(({ hasFailed }) => hasFailed),
+        );
+      },
+      onError: () => this.set({ error: 'Recording error occurred' }),
+    });
+    if (this.isClosed) {
+      sound.release();
+      throw new Error('The recording has lost its owner');
+    }
+    this.session = {
+      meetingId,
+      sound,
+      senders,
+      before: 0,
+      since: Date.now(),
+      levelSentAt: 0,
+      hasAudio: false,
+      ticking: setInterval(() => this.tick(), TICK_MS),
+      silence: setTimeout(() => this.tellOfSilence(), SILENCE_MS),
+    };
+    this.set({ isRecording: true, isPaused: false, elapsed: 0, error: null });
+    if (started.warning) this.warn(started.warning);
+    if (captureSystemAudio && !sound.hasSystem) this.tellOfMissingSystem();
+    recording.sendElapsed(0);
+    recording.showWidget().catch(() => {});
+  }
+
+  private tellOfMissingSystem(): void {
+    this.warn(MICROPHONE_ONLY);
+    this.set({ error: MICROPHONE_ONLY });
+    setTimeout(() => {
+      if (this.value.error === MICROPHONE_ONLY) this.set({ error: null });
+    }, ERROR_MS);
+  }
+
+  private tellOfSilence(): void {
+    console.warn('[Recording] No audio detected after 10 seconds');
+    this.warn(SILENT);
+    this.set({ error: SILENT });
+  }
+
+  private tick(): void {
+    const { session } = this;
+    if (!session || this.value.isPaused) return;
+    const level = session.sound.level();
+    if (level > HEARD_LEVEL && !session.hasAudio) {
+      session.hasAudio = true;
+      clearTimeout(session.silence);
+      this.warn(SILENT, false);
+      if (this.value.error === SILENT) this.set({ error: null });
+    }
+    this.set({ audioLevel: level, elapsed: secondsOf(session) });
+    if (Date.now() - session.levelSentAt < WIDGET_INTERVAL_MS) return;
+    session.levelSentAt = Date.now();
+    window.api.meetings.recording.sendAudioLevel(level);
+  }
+
+  private readonly pauseRecording = () => {
+    const { session } = this;
+    if (!session || this.stopping || this.value.isPaused) return;
+    session.sound.pause();
+    session.before = secondsOf(session);
+    this.set({ isPaused: true, audioLevel: 0, elapsed: session.before });
+    window.api.meetings.recording.sendPausedState(true);
+  };
+
+  private readonly resumeRecording = () => {
+    const { session } = this;
+    if (!session || this.stopping || !this.value.isPaused) return;
+    session.sound.resume();
+    session.since = Date.now();
+    this.set({ isPaused: false });
+    window.api.meetings.recording.sendElapsed(session.before);
+    window.api.meetings.recording.sendPausedState(false);
+  };
+
+  private readonly stopRecording = () => {
+    this.stopping ??= this.stop().finally(() => {
+      this.stopping = undefined;
+    });
+    return this.stopping;
+  };
+
+  private async stop(): Promise<StoppedRecording> {
+    const { session } = this;
+    if (!session) return { chunkPaths: await closeCapture(), durationSeconds: 0, hasAudio: false };
+    const durationSeconds = this.value.isPaused ? session.before : secondsOf(session);
+    clearInterval(session.ticking);
+    clearTimeout(session.silence);
+    const senders = Object.values(session.senders);
+    try {
+      // Paused recorders would keep their last piece to themselves.
+      if (this.value.isPaused) session.sound.resume();
+      await session.sound.stop();
+      await Promise.all(senders.map((sender) => sender.flush()));
+    } catch (error) {
+      console.error('[RecordingContext] The end of the recording is missing:', error);
+    }
+    session.sound.release();
+    const chunkPaths = await closeCapture();
+    this.session = undefined;
+    this.warnings.clear();
+    this.set({
+      isRecording: false,
+      isPaused: false,
+      elapsed: 0,
+      audioLevel: 0,
+      audioWarning: null,
+      recordingMeetingId: null,
+      ...(senders.some(({ hasFailed }) => hasFailed) && {
+        error: 'The end of the recording could not be written to the disk.',
+      }),
+    });
+    return { chunkPaths, durationSeconds, hasAudio: session.hasAudio };
+  }
+
+  private readonly stopAndTranscribe = async () => {
+    // The window, the widget and a detector may all ask for it.
+    if (this.stopping || this.isPreparing) return;
+    const meetingId = this.session?.meetingId;
+    const { hasAudio } = await this.stopRecording();
+    if (meetingId && hasAudio) await this.process(meetingId, false);
+  };
+
+  private async process(meetingId: string, isBackground: boolean): Promise<void> {
+    const job: Job = { isBackground, isCancelled: false };
+    const isCancelled = () => job.isCancelled && !isBackground;
+    try {
+      await makeNotes(meetingId, (stage) => this.show(job, stage), isCancelled);
+      if (isCancelled()) return;
+      this.show(job, 'done');
+      setTimeout(() => this.show(job, null), DONE_MS);
+    } catch (error) {
+      console.error('[RecordingContext] Transcription pipeline failed:', error);
+      this.show(job, null);
+      if (!isCancelled()) {
+        this.set({ error: `${errorText(error)} The audio was kept on this computer.` });
+      }
+    }
+  }
+
+  /** Several jobs may be under way: the last news is shown, and ends with its own job. */
+  private show(job: Job, processingStage: ProcessingStage | null): void {
+    if (job.isCancelled || (!processingStage && job !== this.shownJob)) return;
+    this.shownJob = job;
+    this.set({ processingStage });
+  }
+
+  private readonly cancelProcessing = () => {
+    if (this.shownJob) this.shownJob.isCancelled = true;
+    this.set({ processingStage: null });
+  };
+
+  private readonly warnings = new Set<string>();
+
+  /** Tells of trouble for as long as it lasts, at most until the recording ends. */
+  private warn(text: string, isTrue = true): void {
+    if (isTrue) this.warnings.add(text);
+    else this.warnings.delete(text);
+    this.set({ audioWarning: [...this.warnings].join(' ') || null });
+  }
+
+  private set(changes: Partial<RecordingContextValue>): void {
+    const names = Object.keys(changes) as (keyof RecordingContextValue)[];
+    if (names.every((name) => this.value[name] === changes[name])) return;
+    this.value = { ...this.value, ...changes };
+    for (const changed of [...this.listeners]) changed();
+  }
+}
+
+/** Said before anything was begun. */
+class Refusal extends Error {}
+
+const secondsOf = ({ before, since }: Session) => before + Math.floor((Date.now() - since) / 1000);
+
+/** Tells the main process that nothing records any more. */
+async function closeCapture(): Promise<string[]> {
+  const { recording } = window.api.meetings;
+  recording.hideWidget().catch(() => {});
+  const { chunkPaths } = await recording.stop().catch(() => ({ chunkPaths: [] }));
+  return chunkPaths;
+}

@@ -6,11 +6,12 @@ import { type Services, startServices } from '../services';
 import { signInToken } from './test-gateway';
 
 let services: Services;
-let env: Record<string, string>;
+let env: NodeJS.ProcessEnv;
 beforeAll(async () => {
   services = await startServices({ leadFillMs: 0, mailPaceMs: 60_000 });
   const token = await signInToken(services);
-  env = { TINDRAL_BACKEND_URL: services.apiUrl, TINDRAL_PROXY_SECRET: token };
+  const { TZ } = process.env;
+  env = { TINDRAL_BACKEND_URL: services.apiUrl, TINDRAL_PROXY_SECRET: token, TZ };
 });
 afterAll(() => services.close());
 
@@ -89,6 +90,36 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
     emails_sent: 0,
     not_contacted: 24,
   });
+});
+
+test('the calendar tells of a day, and takes events in local time', async () => {
+  const calendar = 'tindral-meetings/calendar-query.mjs';
+  const tomorrow = new Date();
+  tomorrow.setDate(tomorrow.getDate() + 1);
+  const date = tomorrow.toLocaleDateString('en-CA');
+  const lunch = ['--title', 'Lunch with Ada', '--start', `${date}T12:30`, '--minutes', '45'];
+  await run(calendar, 'add', ...lunch);
+  const { result } = await run(calendar, 'events', '--date', date);
+  expect(result.events).toContainEqual({ date, time: '12:30–13:15', title: 'Lunch with Ada' });
+  await expect(run(calendar, 'add', '--title', 'x', '--start', 'noon')).rejects.toThrow(
+    '--start must look like',
+  );
+});
+
+test('a search finds who said it', async () => {
+  const meetings = 'tindral-meetings/meetings-query.mjs';
+  const { result } = await run(meetings, 'search', '--query', 'Oakline price');
+  expect(result.meetings).toMatchObject([
+    {
+      said: [
+        '[00:57] Speaker: That would help. What is the price for thirty people?',
+        '[01:03] You: Nine hundred euros a month, and the first two months are half price.',
+      ],
+    },
+  ]);
+  const shown = (await run(meetings, 'show', '--id', result.meetings[0].id)).result;
+  expect(shown.transcript).toHaveLength(10);
+  expect((await run(meetings, 'search', '--query', 'unicorn')).result.meetings).toEqual([]);
 });
 
 test('the briefing tells who was in touch and who waits', async () => {

@@ -1,8 +1,18 @@
-import { ArrowLeft, Check, Copy, Sparkles } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { ArrowLeft, ArrowUp, Check, Copy, Sparkles } from 'lucide-react';
+import { type FormEvent, useRef, useState } from 'react';
 import type { TranscriptSegment } from '../../../bridge/meetings';
+import { useUI } from '../../app/ui-state';
 import { useCopy } from '../../app/use-copy';
-import { Banner, Button, EmptyState, IconButton, QueryView, Tabs, useFocusInside } from '../../ui';
+import {
+  Banner,
+  Button,
+  EmptyState,
+  IconButton,
+  QueryView,
+  Tabs,
+  TextField,
+  useFocusInside,
+} from '../../ui';
 import { formatTime } from '../calendar/times';
 import type { MeetingEdits } from '../data/meeting-edits';
 import { useMakeNotes, useMeeting } from '../data/queries';
@@ -115,7 +125,33 @@ function Content({ meeting, edits, now }: ContentProps) {
           <NoNotes id={id} segments={segments} />
         )}
       </div>
+      <AskForm meeting={meeting} />
     </>
+  );
+}
+
+/** Takes a question about the meeting to the chat. */
+function AskForm({ meeting }: { meeting: MeetingRecord }) {
+  const { sendMessage } = useUI();
+  const [question, setQuestion] = useState('');
+  const ask = (event: FormEvent) => {
+    event.preventDefault();
+    if (!question.trim()) return;
+    const day = new Date(meeting.created_at).toLocaleDateString(undefined, { dateStyle: 'medium' });
+    sendMessage(`About my meeting "${meeting.title || UNTITLED}" of ${day}: ${question.trim()}`);
+    setQuestion('');
+  };
+  return (
+    <form className={styles.ask} onSubmit={ask}>
+      <TextField
+        placeholder="Ask Tindral about this meeting"
+        value={question}
+        onChange={setQuestion}
+      />
+      <IconButton type="submit" label="Ask" disabled={!question.trim()}>
+        <ArrowUp />
+      </IconButton>
+    </form>
   );
 }
 

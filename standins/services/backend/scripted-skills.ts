@@ -1,4 +1,12 @@
 import { type ModelMessage, partsOf, textOf } from './model-messages';
+import {
+  askMeetings,
+  beginMeetings,
+  type Event,
+  type Meeting,
+  showEvents,
+  showMeetings,
+} from './scripted-meetings';
 import { type SkillRun, showSteps } from './scripted-runs';
 import { runScript, type Step, toolCall } from './scripted-step';
 
@@ -15,6 +23,9 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
     return runScript('Let me look that up.', ACCOUNTS, 'search', '--query', bare(named[1]!));
   if (/\b(accounts|contacts|crm)\b/i.test(words))
     return runScript('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
+
+  const meetings = askMeetings(words);
+  if (meetings) return meetings;
 
   if (/\b(list|my|our) campaigns?\b/i.test(words))
     return runScript('Let me look at your campaigns.', CAMPAIGNS, 'list');
@@ -51,7 +62,7 @@ export function firstOfRun(skill: SkillRun): Step {
     return { text: 'What shall I look for? Say "Find fintech companies in Berlin".' };
   if (uses(ENRICH))
     return { text: 'What shall I add? Find some leads, then say "Add their e-mail".' };
-  return { text: showSteps(skill) };
+  return beginMeetings(skill.instructions) ?? { text: showSteps(skill) };
 }
 
 const DATASET = /tindral:\/\/dataset\/([0-9a-f-]{36})/;
@@ -76,6 +87,8 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   if (record.campaigns) return { text: showCampaigns(record.campaigns) };
   if (record.accounts) return { text: showAccounts(record) };
   if (record.routines) return { text: showRoutines(record.routines) };
+  if (record.events) return { text: showEvents(record.events) };
+  if (record.meetings) return { text: showMeetings(record.meetings) };
   if (record.news) return { text: showBriefing(record) };
   return { text: `Done.\n\n\`\`\`json\n${output}\n\`\`\`` };
 }
@@ -104,6 +117,8 @@ interface Answer {
   waiting?: Contact[];
   datasets?: { id: string; name: string }[];
   routines?: Routine[];
+  events?: Event[];
+  meetings?: Meeting[];
 }
 
 interface Routine {

@@ -1,0 +1,78 @@
+import { backend, main, query, required, wholeNumber } from '../_shared/cli.mjs';
+
+/** How far the calendar is known, before and after today. */
+const REACH = 30;
+
+await main({
+  async events(options) {
+    const first = options.date
+      ? localTime(`${options.date}T00:00`, '--date')
+      : midnight(new Date());
+    const days = wholeNumber(options, 'days', 1, REACH);
+    const last = new Date(first.getFullYear(), first.getMonth(), first.getDate() + days);
+    const range = { days_behind: REACH, days_ahead: REACH };
+    const { events } = await backend('GET', `/google/calendar/events${query(range)}`);
+    const shown = events
+      .filter(({ status }) => status !== 'cancelled')
+      .map((event) => ({ event, start: startOf(event) }))
+      .filter(({ start }) => start >= first && start < last)
+      .sort((a, b) => a.start - b.start)
+      .map(({ event, start }) => brief(event, start));
+    return { result: { from: dateOf(first), days, events: shown } };
+  },
+
+  async add(options) {
+    const title = required(options, 'title');
+    const start = localTime(required(options, 'start'), '--start');
+    const end = new Date(start.getTime() + wholeNumber(options, 'minutes', 30, 1440) * 60_000);
+    await backend('POST', '/google/calendar/events', {
+      title,
+      start: start.toISOString(),
+      end: end.toISOString(),
+      ...(options.description && { description: options.description }),
+    });
+    return { result: { added: true, title, date: dateOf(start), time: timesOf(start, end) } };
+  },
+});
+
+function brief(event, start) {
+  const { title, all_day, end_time, attendees, location, meet_link, response_status } = event;
+  return {
+    date: dateOf(start),
+    time: all_day ? 'all day' : timesOf(start, new Date(end_time)),
+    title: title || 'Untitled',
+    ...(attendees?.length > 0 && { people: attendees.map(({ name, email }) => name || email) }),
+    ...(location && { location }),
+    ...(meet_link && { online: true }),
+    ...(response_status === 'declined' && { declined: true }),
+  };
+}
+
+/** A whole day begins at the user's midnight, not at London's. */
+function startOf({ all_day, start_time }) {
+  return new Date(all_day ? `${start_time.slice(0, 10)}T00:00` : start_time);
+}
+
+function localTime(text, option) {
+  const time = new Date(text);
+  if (/^\d{4}-\d\d-\d\dT\d\d:\d\d$/.test(text) && !Number.isNaN(time.getTime())) return time;
+  const example = option === '--date' ? '2025-03-05' : '2025-03-05T15:00';
+  throw new Error(`${option} must look like ${example}.`);
+}
+
+function midnight(date) {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate());
+}
+
+function dateOf(date) {
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+}
+
+function timesOf(start, end) {
+  const timeOf = (date) => `${two(date.getHours())}:${two(date.getMinutes())}`;
+  return `${timeOf(start)}–${timeOf(end)}`;
+}
+
+function two(value) {
+  return String(value).padStart(2, '0');
+}

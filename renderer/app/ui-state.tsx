@@ -30,7 +30,7 @@ interface State {
   /** The account that Accounts shows over whatever it lists. */
   openAccountId: string | null;
   /** The tab that Skills is to open on. */
-  skillsTab: 'scheduled' | null;
+  skillsTab: 'browse' | 'scheduled' | null;
   /** The meeting that Meetings is to open. */
   pendingMeetingId: string | null;
   notice: Notice | null;
@@ -106,6 +106,8 @@ function createActions(
       set({ activeSidebarItem: 'meetings', pendingMeetingId, isSettingsOpen: false }),
     /** Meetings has opened it. */
     forgetPendingMeeting: () => set({ pendingMeetingId: null }),
+    /** The tab that Skills turns to, open or not. */
+    setSkillsTab: (skillsTab: State['skillsTab']) => set({ skillsTab }),
     /** Skills has opened on it. */
     forgetSkillsTab: () => set({ skillsTab: null }),
     setAccountsSubTab: (accountsSubTab: State['accountsSubTab']) => set({ accountsSubTab }),

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
 import { ChatView, DropArea, useConnection } from '../chat';
+import { DemoTour, useDemoTour } from '../onboarding';
 import { CommandBar } from './command-bar';
 import { DashboardCard } from './home/dashboard-card';
 import { getRandomGreeting } from './home/greetings';
@@ -20,22 +21,29 @@ export function UnifiedView() {
   useShortcuts(() => setIsCommandBarOpen(true));
   useWindowRequests();
   useHomeAfterDisconnect();
+  const tour = useDemoTour();
+  const [tourTarget, setTourTarget] = useState<string>();
+  const isShowingDashboard = tour.isActive && tourTarget?.startsWith('dashboard');
 
   return (
-    <div className={styles.view}>
-      <SidebarIconRail />
-      <div className={styles.content} inert={isSettingsOpen}>
-        <HomeArea greeting={greeting} />
-        <ChatView
-          isShown={activeSidebarItem === 'chat'}
-          whenEmpty={<DashboardCard greeting={greeting} />}
-        />
-        <PanelArea />
+    <>
+      <div className={styles.view} inert={tour.isActive}>
+        <SidebarIconRail />
+        <div className={styles.content} inert={isSettingsOpen}>
+          <HomeArea greeting={greeting} />
+          <ChatView
+            isShown={activeSidebarItem === 'chat'}
+            whenEmpty={<DashboardCard greeting={greeting} />}
+            isCovered={isShowingDashboard}
+          />
+          <PanelArea />
+        </div>
+        <DropArea />
+        <NoticeLine />
+        {isCommandBarOpen && <CommandBar onClose={() => setIsCommandBarOpen(false)} />}
       </div>
-      <DropArea />
-      <NoticeLine />
-      {isCommandBarOpen && <CommandBar onClose={() => setIsCommandBarOpen(false)} />}
-    </div>
+      {tour.isActive && <DemoTour key={tour.run} onStep={setTourTarget} onStop={tour.stop} />}
+    </>
   );
 }
 

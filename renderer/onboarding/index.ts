@@ -10,3 +10,5 @@ export const SetupWizard = onDemand(
   async () => (await import('./wizard/setup-wizard')).SetupWizard,
   createElement(LoadingScreen),
 );
+export const DemoTour = onDemand(async () => (await import('./tour/demo-tour')).DemoTour);
+export { useDemoTour } from './tour/use-demo-tour';

@@ -75,12 +75,12 @@ export const CATEGORY_COLORS = {
 
 /**
  * Makes the palette the page's custom properties: `textSoft` becomes `--text-soft`. An element
- * with `data-palette="light"` keeps the light set whatever the theme is.
+ * with `data-palette` keeps the light or the dark set whatever the theme is.
  */
 export function installPalette(target: Document = document) {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(
-    `:root, [data-palette="light"] {${properties(light)}}\n:root.dark {${properties(dark)}}`,
+    `:root, [data-palette="light"] {${properties(light)}}\n:root.dark, [data-palette="dark"] {${properties(dark)}}`,
   );
   target.adoptedStyleSheets = [...target.adoptedStyleSheets, sheet];
 }

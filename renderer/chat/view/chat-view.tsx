@@ -15,13 +15,15 @@ interface Props {
   isShown: boolean;
   /** What a conversation without messages shows. */
   whenEmpty: ReactNode;
+  /** Shows that in place of any conversation. */
+  isCovered?: boolean;
 }
 
 /** The open conversation: what was said, and where one writes. */
-export function ChatView({ isShown, whenEmpty }: Props) {
+export function ChatView({ isShown, whenEmpty, isCovered = false }: Props) {
   const taskId = useActiveTaskId();
   const isOpening = useIsOpening();
-  const hasMessages = useMessageIds().length > 0;
+  const hasMessages = useMessageIds().length > 0 && !isCovered;
   const { watched } = useChat();
   useEffect(() => watched.set(isShown ? taskId : undefined), [watched, isShown, taskId]);
   const { qrCode, dismissQrCode } = useQrCode();

@@ -15,13 +15,15 @@ export function DashboardCard({ greeting }: { greeting: string }) {
   const { send } = useChat();
   const isConnected = useConnection().status === 'connected';
   return (
-    <section className={styles.card}>
+    <section className={styles.card} data-demo-tour={isConnected ? 'dashboard-home' : undefined}>
       <img src={tindralBird} alt="" />
       {isConnected ? (
         <>
           <h1>{greeting}</h1>
           <p>What would you like to work on?</p>
-          <Pills pills={STARTERS} onChoose={({ prompt }) => void send(prompt)} />
+          <div data-demo-tour="dashboard-quick-actions">
+            <Pills pills={STARTERS} onChoose={({ prompt }) => void send(prompt)} />
+          </div>
         </>
       ) : (
         <ConnectionCard />

@@ -1,6 +1,6 @@
 import type { BridgeApi } from '../../../bridge';
+import { type Clock, systemClock } from '../../../bridge/clock';
 import { type AppSettings, readAppSettings } from '../../app/app-settings';
-import { type Clock, systemClock } from '../../app/clock';
 import { type SkillsStore, skillsStore } from '../../skills';
 import { type Archive, databaseArchive } from './archive';
 import { playSound, type Sound } from './sounds';

@@ -1,8 +1,8 @@
 import type { BridgeApi, BridgeEvents } from '../../../bridge';
 import type { AgentMessageEvent } from '../../../bridge/agent';
+import { FakeClock, settled } from '../../../bridge/fake-clock';
 import type { OnboardingPayload } from '../../../bridge/user';
 import { readAppSettings } from '../../app/app-settings';
-import { FakeClock, settled } from '../../app/fake-clock';
 import type { KnownSkill } from '../../skills';
 import type { Archive } from './archive';
 import { Chat } from './chat';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { systemClock } from '../../../bridge/clock';
 import { tindralLogo } from '../../app/brand';
-import { systemClock } from '../../app/clock';
 import { useValue } from '../../app/use-value';
 import { Button } from '../../ui';
 import { PermissionDetail } from './permission-detail';

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { systemClock } from '../../../bridge/clock';
 import type { AuthUser } from '../../../bridge/sign-in';
 import { tindralBird } from '../../app/brand';
-import { systemClock } from '../../app/clock';
 import { useValue } from '../../app/use-value';
 import { useSetup } from '../../chat';
 import { Button } from '../../ui';

@@ -1,4 +1,4 @@
-import type { Clock } from '../../app/clock';
+import type { Clock } from '../../../bridge/clock';
 import { Observable } from '../../app/observable';
 import { NO_ANSWERS, type OnboardingAnswers } from './answers';
 

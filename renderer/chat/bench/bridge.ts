@@ -12,7 +12,7 @@ const api = new Proxy(
       onMessage = listener;
       return () => {};
     },
-    cron: { onConversation: member },
+    cron: { onConversation: member, onMissedRoutines: member },
     getRunningTasks: async () => ({ runningTaskIds: [] }),
     connect: async () => ({ success: true }),
     user: { getProfile: async () => ({ success: false, error: 'None here' }) },

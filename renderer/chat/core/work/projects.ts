@@ -12,6 +12,7 @@ import type { Titles } from '../titles';
 import type { Transcripts } from '../transcripts';
 import type { AgentMessage, ChatMessage, UserMessage } from '../types';
 import { createProjectFromMessage, newProject, updateProjectFromMessage } from './create-project';
+import { countOf, outcomeOf, STOPPED } from './job-outcome';
 import { isOpen, type Project, type ProjectStatus, withActivity } from './project';
 import { nameProject } from './wording';
 
@@ -241,7 +242,6 @@ export class Projects {
 }
 
 const FAILED = 'Failed - needs attention';
-const STOPPED = 'Stopped';
 
 /** The user's message that a run answers; nothing for a run that the agent began by itself. */
 function requestBehind(
@@ -263,36 +263,6 @@ function latestStatement({ content, status }: AgentMessage): string {
   const end = status === 'progress' ? Math.max(news.lastIndexOf('\n'), news.lastIndexOf('. ')) : 0;
   const whole = status === 'progress' ? news.slice(0, Math.max(0, end + 1)) : news;
   return whole.trim().split('\n').at(-1)?.trim() ?? '';
-}
-
-function countOf({ kind, progress }: Job): Project['progress'] {
-  switch (kind) {
-    case 'lead':
-      return { current: progress.completion, total: 100 };
-    case 'enrich':
-      return { current: progress.enriched, total: progress.total };
-    default:
-      return { current: progress.sent, total: progress.total };
-  }
-}
-
-function outcomeOf({ kind, progress }: Job): [ProjectStatus, string] {
-  const what = {
-    lead: 'Lead search',
-    enrich: 'Enrichment',
-    linkedin: 'Outreach',
-    campaigns: 'Campaign',
-  }[kind];
-  switch (progress.ended) {
-    case 'finished':
-      return ['completed', `${what} completed`];
-    case 'stopped':
-      return ['failed', STOPPED];
-    case 'stalled':
-      return ['needs_attention', `${what} stalled — partial results`];
-    default:
-      return ['needs_attention', `${what} failed — needs attention`];
-  }
 }
 
 function unfinished(project: Project): Project {

@@ -4,7 +4,7 @@ import { readFileSync } from 'node:fs';
 import { builtinModules } from 'node:module';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { build } from 'vite';
+import { build, loadEnv } from 'vite';
 
 const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 const path = (/** @type {string} */ relative) => join(root, relative);
@@ -57,9 +57,24 @@ async function pageBundle() {
   return {
     define: { 'import.meta.env.VITE_VERSION': JSON.stringify(version) },
     root: path('renderer'),
+    envDir: root,
     base: './',
-    plugins: [react()],
+    plugins: [react(), allowFilms()],
     build: { outDir: path('dist/renderer'), emptyOutDir: true, target: 'chrome120' },
+  };
+}
+
+/** Lets the page embed the films whose addresses this build sets, and nothing else. */
+function allowFilms() {
+  const films = Object.entries(loadEnv('production', root, 'VITE_'))
+    .filter(([name, url]) => name.endsWith('_VIDEO_URL') && URL.canParse(url))
+    .map(([, url]) => new URL(url).origin);
+  return {
+    name: 'allow-films',
+    transformIndexHtml: (/** @type {string} */ html) =>
+      films.length > 0
+        ? html.replace("; base-uri 'none'", `; frame-src ${films.join(' ')}; base-uri 'none'`)
+        : html,
   };
 }
 

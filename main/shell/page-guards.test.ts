@@ -25,10 +25,16 @@ test.each([
   ['the camera', served, 'media', 'video', false],
   ['the place', served, 'geolocation', undefined, false],
   ['the clipboard', served, 'clipboard-read', undefined, false],
+  ['the whole screen', served, 'fullscreen', undefined, false],
+  ['the whole screen for a film', 'https://films.example/', 'fullscreen', undefined, true],
+  ['the microphone for a film', 'https://films.example/', 'media', 'audio', false],
   ['the microphone for another page', 'https://example.com/', 'media', 'audio', false],
 ])('a page may use %s (%s): %s', async (_what, url, permission, media, allowed) => {
   const session = { setPermissionCheckHandler: vi.fn(), setPermissionRequestHandler: vi.fn() };
-  guardPermissions(session as unknown as Session, () => served);
+  guardPermissions(session as unknown as Session, () => served, [
+    '',
+    'https://films.example/embed/7',
+  ]);
   const [check] = session.setPermissionCheckHandler.mock.lastCall!;
   expect(check(null, permission, url, { mediaType: media })).toBe(allowed);
 

@@ -1,4 +1,5 @@
 import { type BrowserWindow, type Session, systemPreferences } from 'electron';
+import { PRODUCT_VIDEOS } from '../../bridge/product-videos';
 import { openOutside } from './open-outside';
 
 /** Whether an address belongs to the page whose base address is `pageUrl`. */
@@ -26,7 +27,10 @@ export function guardNavigation(window: BrowserWindow, pageUrl: () => string | n
     console.warn('Blocked the window from leaving its page');
   };
   window.webContents.on('will-navigate', refuseForeign);
-  window.webContents.on('will-redirect', refuseForeign);
+  window.webContents.on('will-redirect', (event) => {
+    // Embedded films have no bridge, and the page's own rules say where they may come from.
+    if (event.isMainFrame) refuseForeign(event);
+  });
   window.webContents.setWindowOpenHandler(({ url }) => {
     openOutside(url, ['https:', 'http:', 'mailto:']).catch((error) =>
       console.warn('Could not open the link:', error),
@@ -35,9 +39,20 @@ export function guardNavigation(window: BrowserWindow, pageUrl: () => string | n
   });
 }
 
-/** The page may use the microphone, and nothing else that a page can ask for. */
-export function guardPermissions(session: Session, pageUrl: () => string | null): void {
+/**
+ * The page may use the microphone, and nothing else that a page can ask for. The films that it embeds may
+ * fill the screen.
+ */
+export function guardPermissions(
+  session: Session,
+  pageUrl: () => string | null,
+  films = Object.values(PRODUCT_VIDEOS),
+): void {
+  const isForFilm = (permission: string, url: string) =>
+    ['fullscreen', 'mediaKeySystem'].includes(permission) &&
+    films.some((film) => film && isSamePage(url, film));
   session.setPermissionCheckHandler((_contents, permission, origin, details) => {
+    if (isForFilm(permission, origin)) return true;
     const { mediaType } = details;
     return (
       permission === 'media' &&
@@ -46,6 +61,7 @@ export function guardPermissions(session: Session, pageUrl: () => string | null)
     );
   });
   session.setPermissionRequestHandler((_contents, permission, answer, details) => {
+    if (isForFilm(permission, details.requestingUrl)) return answer(true);
     const mediaTypes = 'mediaTypes' in details ? (details.mediaTypes ?? []) : [];
     const asksForSound =
       (permission === 'media' || (permission as string) === 'microphone') &&

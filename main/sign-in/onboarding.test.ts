@@ -74,6 +74,7 @@ test("the wizard's answers finish a new user's profile", async () => {
   expect(readPrefs()).toMatchObject({
     name: 'Ada',
     role: null,
+    primaryGoal: 'research',
     autonomyLevel: 'balanced',
     selectedSkills: [],
     savedAt: expect.any(String),

@@ -23,7 +23,8 @@ export function onAnswersSaved(callback: () => void): void {
 }
 
 /** Saves the setup wizard's answers: in the user's profile, for the agent and in its persona. */
-export async function saveOnboardingData(payload: OnboardingPayload): Promise<Done> {
+export async function saveOnboardingData(given: OnboardingPayload): Promise<Done> {
+  const payload = withPrimaryGoal(given);
   const api = getApiClient();
   const auth = getAuthService();
   if (!api || !auth) return { success: false, error: 'Services not initialized' };
@@ -55,14 +56,19 @@ export async function saveOnboardingData(payload: OnboardingPayload): Promise<Do
   return { success: true };
 }
 
+/** Whoever has only one goal needs not say which comes first. */
+function withPrimaryGoal(payload: OnboardingPayload): OnboardingPayload {
+  const { goals } = payload;
+  const onlyGoal = goals && (goals.length === 1 ? goals[0] : null);
+  return { ...payload, primaryGoal: payload.primaryGoal ?? onlyGoal };
+}
+
 function finishedProfile(
   stored: UserProfile | null,
   payload: OnboardingPayload,
 ): Partial<UserProfile> {
-  const { goals } = payload;
-  const onlyGoal = goals && (goals.length === 1 ? goals[0] : null);
   return {
-    ...mergeIntoProfile(stored, { ...payload, primaryGoal: payload.primaryGoal ?? onlyGoal }),
+    ...mergeIntoProfile(stored, payload),
     onboarding_completed: true,
     ...(payload.termsAccepted === true && { terms_accepted_at: new Date().toISOString() }),
   };

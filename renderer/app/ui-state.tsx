@@ -2,16 +2,7 @@ import { createContext, type ReactNode, useContext, useMemo, useState } from 're
 import type { RunnableSkill } from '../../bridge/running-skill';
 import type { AuthUser } from '../../bridge/sign-in';
 
-const ITEMS = [
-  'home',
-  'chat',
-  'accounts',
-  'meetings',
-  'campaigns',
-  'skills',
-  'geo',
-  'voice',
-] as const;
+const ITEMS = ['home', 'chat', 'accounts', 'meetings', 'campaigns', 'skills', 'geo'] as const;
 
 /** What the main view can show beside its rail. */
 export type SidebarItemId = (typeof ITEMS)[number];

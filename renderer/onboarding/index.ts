@@ -10,5 +10,6 @@ export const SetupWizard = onDemand(
   async () => (await import('./wizard/setup-wizard')).SetupWizard,
   createElement(LoadingScreen),
 );
+export const GeoPanel = onDemand(async () => (await import('./access/gated-panel')).GeoPanel);
 export const DemoTour = onDemand(async () => (await import('./tour/demo-tour')).DemoTour);
 export { useDemoTour } from './tour/use-demo-tour';

@@ -6,6 +6,7 @@ export * from './campaigns';
 export { countryFromLocale } from './country';
 export * from './datasets';
 export * from './email-templates';
+export * from './feature-access';
 export * from './gmail';
 export * from './linkedin';
 export * from './meetings';

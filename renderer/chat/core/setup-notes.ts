@@ -6,7 +6,7 @@ const UNSAVED = 'tindral_wizard_unsaved_';
 
 /** What this machine remembers of the set-up of whoever uses it: marks, answers, waiting lists. */
 const OF_ONE_USER =
-  /^tindral_(setup_completed|terms_accepted|demo_tour_completed|permissions_setup_completed|onboarding_.+|feature_access|voice_waitlist_requested|wizard_(?!step$|unsaved_).+)$/;
+  /^tindral_(setup_completed|terms_accepted|demo_tour_completed|permissions_setup_completed|onboarding_.+|feature_access|wizard_(?!step$|unsaved_).+)$/;
 
 /** Lets go of all that an earlier user of this machine has left there. */
 export function claimNotes(storage: KeyValueStore, userId: string): void {

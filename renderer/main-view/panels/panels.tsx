@@ -1,11 +1,10 @@
-import { Globe, Mic } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { onDemand } from '../../app/on-demand';
 import type { SidebarItemId } from '../../app/ui-state';
 import { MeetingsPanel } from '../../meetings';
+import { GeoPanel } from '../../onboarding';
 import { SkillsStudio } from '../../skills';
 import { RingSpinner } from '../../ui';
-import { ComingPanel, type ComingProps } from './coming-panel';
 
 /**
  * A screen beside the chat. It takes no properties: what it needs of the view around it, it has from
@@ -39,10 +38,5 @@ export const panels: Record<PanelId, Panel> = {
       <RingSpinner />,
     ),
   },
-  geo: coming('while-open', { icon: Globe, title: 'GEO' }),
-  voice: coming('while-open', { icon: Mic, title: 'Voice' }),
+  geo: { lifetime: 'while-open', Component: GeoPanel },
 };
-
-function coming(lifetime: Panel['lifetime'], props: ComingProps): Panel {
-  return { lifetime, Component: ComingPanel.bind(null, props) };
-}

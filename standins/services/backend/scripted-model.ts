@@ -46,10 +46,14 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
     return say(`${next.text} ${MAY_I}`);
   if (next) return [...say(next.text), ...(next.call ? [next.call] : [])];
   if (/\bwhatsapp\b/i.test(words)) return say(whatsAppState(notes));
+  if (/\bgeo\b/i.test(words)) return say(ABOUT_GEO);
   if (/\b(long (reply|answer|text|story)|essay|in depth)\b/i.test(words)) return say(longReply());
   if (/\b(markdown|table|code|example|compare|list)\b/i.test(words)) return say(markdownReply);
   return say(smallTalk(words) ?? `I can't work that out without a model. ${tryThese}`);
 }
+
+const ABOUT_GEO =
+  'That will show how you come out in AI-powered search. Have a look at [GEO](tindral://tab/geo).';
 
 /** What the agent's notes say when the user wants to be asked before anything is done. */
 const ASK_FIRST = 'Ask Before Acting (STRICT)';

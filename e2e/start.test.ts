@@ -51,16 +51,14 @@ test('the page has the bridge and nothing else of the main process', async () =>
   expect(globals).toEqual({ api: 'function', require: 'undefined', process: 'undefined' });
 });
 
-test('a request that nothing serves yet, or that is refused, fails in words', async () => {
-  const errors = await user.page.evaluate(async () => {
-    const message = (error: Error) => error.message;
-    return [
-      await window.api.alive.getPipelines().then(() => 'no error', message),
-      await window.api.openExternal('http://example.com').then(() => 'no error', message),
-    ];
-  });
-  expect(errors[0]).toContain('alive:get-pipelines is not available in this version');
-  expect(errors[1]).toContain('Only HTTPS URLs are allowed');
+test('a request that is refused fails in words', async () => {
+  const error = await user.page.evaluate(() =>
+    window.api.openExternal('http://example.com').then(
+      () => 'no error',
+      (error: Error) => error.message,
+    ),
+  );
+  expect(error).toContain('Only HTTPS URLs are allowed');
 });
 
 test('nothing leads the window to a foreign page', async () => {

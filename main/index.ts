@@ -1,5 +1,6 @@
 import { app } from 'electron';
 import { captureErrors, startAnalytics } from './analytics';
+import { initializeDeals } from './deals';
 import { migrateLegacyGatewayAuth } from './shell/legacy-credentials';
 import { registerProtocol, setupDeepLinkHandlers, setupSingleInstance } from './shell/link-scheme';
 import { useLoginShellPath } from './shell/login-shell-path';
@@ -41,6 +42,7 @@ async function startUp(): Promise<void> {
     registerPermissionsSetup,
     showMainWindow,
     setupDeepLinkHandlers,
+    initializeDeals,
     startUpdates,
     refreshOnResume,
     showWindowOnActivation,

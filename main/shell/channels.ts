@@ -3,13 +3,6 @@ import type { BridgeEvents, BridgeRequests, BridgeSends } from '../../bridge';
 import { isSamePage } from './page-guards';
 import { getMainWindow, getRendererUrl } from './window';
 
-const answered = new Set<string>();
-
-/** Whether a request channel has its handler yet. */
-export function isAnswered(channel: string): boolean {
-  return answered.has(channel);
-}
-
 /**
  * Answers a request channel. The arguments and the answer have the types of the bridge table, and a
  * request that doesn't come from our own page's top frame is refused before the handler sees it.
@@ -18,7 +11,6 @@ export function handle<Channel extends keyof BridgeRequests>(
   channel: Channel,
   handler: BridgeRequests[Channel],
 ): void {
-  answered.add(channel);
   ipcMain.handle(channel, (event, ...args) => {
     if (!isOwnPage(event)) throw new Error(`${channel} refused: not the application's own page`);
     return (handler as (...args: unknown[]) => unknown)(...args);

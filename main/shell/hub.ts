@@ -1,5 +1,3 @@
-import { type BridgeRequests, bridge } from '../../bridge';
-import type { Table } from '../../bridge/define';
 import { registerAccountChannels } from '../accounts/channels';
 import { registerBrowserChannels } from '../agent/browser/browser-channels';
 import { registerAgentChannels } from '../agent/channels';
@@ -9,6 +7,7 @@ import { registerAnalyticsChannels } from '../analytics';
 import { registerBackendChannels } from '../backend/channels';
 import { registerConnectionChannels } from '../connections/channels';
 import { registerDatasetChannels } from '../datasets/channels';
+import { registerDealChannels } from '../deals';
 import { registerRecordingChannels } from '../meetings/recording/channels';
 import { registerPermissionChannels } from '../permissions/channels';
 import { registerRoutineChannels } from '../routines/channels';
@@ -16,7 +15,7 @@ import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
 import { registerSkillChannels } from '../skills';
 import { registerUpdateChannels } from '../updates';
-import { handle, isAnswered } from './channels';
+import { handle } from './channels';
 import { registerFileDialogChannels } from './file-dialogs';
 import { registerNotificationChannels } from './notifications';
 import { maximizeMainWindow, restoreSidebar } from './window';
@@ -40,6 +39,7 @@ const features = [
   registerSkillChannels,
   registerDatasetChannels,
   registerRoutineChannels,
+  registerDealChannels,
   registerRecordingChannels,
   registerPermissionChannels,
 ];
@@ -51,24 +51,9 @@ export function setupIpcHandlers(): void {
   if (handlersInitialized) return;
   handlersInitialized = true;
   for (const register of features) register();
-  refuseTheRest(bridge);
 }
 
 function registerWindowChannels(): void {
   handle('window:maximize', maximizeMainWindow);
   handle('window:restore-sidebar', restoreSidebar);
-}
-
-/** A request whose feature isn't there yet is refused in words, so that no screen waits for it. */
-function refuseTheRest(table: Table): void {
-  for (const entry of Object.values(table)) {
-    if (typeof entry.kind !== 'string') {
-      refuseTheRest(entry as Table);
-    } else if (entry.kind === 'request' && !isAnswered(entry.channel as string)) {
-      const channel = entry.channel as keyof BridgeRequests;
-      handle(channel, () => {
-        throw new Error(`${channel} is not available in this version`);
-      });
-    }
-  }
 }

@@ -2,6 +2,7 @@ import { type Block, type ModelMessage, type ModelRequest, textOf } from './mode
 import { goOnInBrowser, openBrowser } from './scripted-browser';
 import { readFiles, showFile } from './scripted-files';
 import { writeTo } from './scripted-outreach';
+import { answerStage } from './scripted-pipelines';
 import { readRun } from './scripted-runs';
 import { afterTool, firstCall, firstOfRun, presentResults } from './scripted-skills';
 import { longReply, markdownReply, NO_MODEL, titleFor, tryThese } from './scripted-texts';
@@ -28,6 +29,8 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
 
   // What the application tells on its own, such as a project that was paused.
   if (words.startsWith('[SYSTEM]')) return say(presentResults(words) ?? 'All right.');
+  const stage = answerStage(words);
+  if (stage) return say(stage);
   const notes = textOf(system ?? '');
   const agreed = agreedWords(words, messages);
   const run = readRun(words);

@@ -1,0 +1,17 @@
+/** The first of an outside record's fields that holds a text; "" when none does. */
+export function textIn(record: Record<string, unknown>, ...fields: string[]): string {
+  for (const field of fields) {
+    const value = record[field];
+    if (typeof value === 'string' && value.trim()) return value;
+    if (typeof value === 'number') return String(value);
+  }
+  return '';
+}
+
+/** An id of its kind: "session_1718000000000_k3j9x0". */
+export function newId(kind: string, digits = 6, mark = '_'): string {
+  const random = Math.random()
+    .toString(36)
+    .slice(2, 2 + digits);
+  return [kind, Date.now(), random || '0'].join(mark);
+}

@@ -51,6 +51,10 @@ test('a meeting is found by what was said, and its notes are edited, also withou
   await user.page.getByText('we start with the Stockholm team in March').waitFor();
   await tab('AI notes').click();
 
+  await note('Budget of 40,000').fill('Not this');
+  await user.page.keyboard.press('Escape');
+  await note('Budget of 40,000').waitFor();
+
   await user.services.addFault({ kind: 'server-error', path: '/api/v1/meetings/*' });
   await note('Budget of 40,000').fill('Budget of 50,000 is approved');
   await user.page.keyboard.press('Enter');

@@ -22,6 +22,7 @@ const { chromium } = await import('playwright-core');
 const { benchStartUp } = await import('./bench/start-up.mjs');
 const { benchAgentStream } = await import('./bench/agent-stream.mjs');
 const { benchAccounts } = await import('./bench/accounts.mjs');
+const { benchCalendar } = await import('./bench/calendar.mjs');
 const { benchMarkdown } = await import('./bench/markdown.mjs');
 const { benchDatasets } = await import('./bench/datasets.mjs');
 
@@ -31,6 +32,8 @@ say('Streaming replies through the main process…');
 print(await benchAgentStream());
 say('Working with ten thousand accounts…');
 print(await benchAccounts());
+say('Opening a full calendar…');
+print(await benchCalendar());
 say('Opening and growing conversations in the page…');
 const browser = await chromium.launch({ executablePath: findBrowser() });
 print(await benchMarkdown(browser));

@@ -26,6 +26,7 @@ type TabId = (typeof TABS)[number]['id'];
 /** The user's calendar, their recordings, and the notes of what was recorded. */
 export function MeetingsPanel() {
   const { setActiveSidebarItem, openSettings } = useUI();
+  const { activeSidebarItem } = useUIState();
   const now = useNow();
   const calendar = useCalendarEvents(DAYS_AROUND, DAYS_AROUND);
   const [tab, setTab] = useTab();
@@ -108,7 +109,7 @@ export function MeetingsPanel() {
       )}
       {isNotesVisited && (
         <div className={styles.section} hidden={shownTab !== 'notes'}>
-          <NotesTab now={now} />
+          <NotesTab now={now} isInView={activeSidebarItem === 'meetings' && shownTab === 'notes'} />
         </div>
       )}
     </div>

@@ -42,10 +42,15 @@ function moment(time: string, isWholeDay: boolean): string {
   return Number.isNaN(date.getTime()) ? '' : date.toISOString();
 }
 
+/** The events of an answer; those that were cancelled are none. */
 export function readEvents(answer: unknown): CalendarEvent[] {
   const { events } = z.object({ events: list(event) }).parse(answer);
   return events.filter(({ status }) => status !== 'cancelled');
 }
+
+/** How many events an answer holds, whatever they are. */
+export const countEvents = (answer: unknown): number =>
+  z.object({ events: z.array(z.unknown()) }).parse(answer).events.length;
 
 /** Whether any of the user's calendars is connected. */
 export function readIsConnected(answer: unknown): boolean {

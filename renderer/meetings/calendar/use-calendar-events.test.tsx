@@ -37,16 +37,16 @@ beforeEach(() => {
 
 let calendar: ReturnType<typeof useCalendarEvents>;
 
-function Screen() {
-  calendar = useCalendarEvents();
+function Screen({ daysBehind }: { daysBehind?: number }) {
+  calendar = useCalendarEvents(7, daysBehind);
   return null;
 }
 
 /** Opens a screen and waits until it has loaded. */
-async function open() {
+async function open(daysBehind?: number) {
   mount(
     <QueryProvider>
-      <Screen />
+      <Screen daysBehind={daysBehind} />
     </QueryProvider>,
   );
   await act(() => vi.waitFor(() => expect(calendar.loading).toBe(false)));
@@ -86,4 +86,12 @@ test('a calendar that could not be asked for is not taken for none', async () =>
   answers[CONNECTIONS] = 'fetch failed';
   await open();
   expect(calendar.failure?.message).toBe('fetch failed');
+});
+
+test('a past with too many events for one answer hides nothing that lies ahead', async () => {
+  const { events } = answers[EVENTS] as { events: object[] };
+  const past = Array.from({ length: 500 }, (_, index) => ({ ...events[0], id: `past ${index}` }));
+  answers[EVENTS.replace('behind=0', 'behind=30')] = { events: past };
+  await open(30);
+  expect(calendar.events).toHaveLength(501);
 });

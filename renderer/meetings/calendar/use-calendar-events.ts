@@ -3,11 +3,13 @@ import { useEffect, useState } from 'react';
 import { messageOf } from '../../../bridge/message-of';
 import { getAllCalendarConnections, getCalendarEvents, syncCalendar } from '../../app/rest';
 import { googleAccountsKey } from '../../settings';
-import { type CalendarEvent, readEvents, readIsConnected } from './events';
+import { type CalendarEvent, countEvents, readEvents, readIsConnected } from './events';
 
 const SYNC_INTERVAL_MS = 5 * 60_000;
 /** A calendar that was synced this short a time ago needs no sync when a screen opens. */
 const SYNC_COOLDOWN_MS = 60_000;
+/** An answer holds no more than this, the earliest first. */
+const MOST_EVENTS = 500;
 const NONE: CalendarEvent[] = [];
 
 /**
@@ -41,7 +43,7 @@ export function useCalendarEvents(daysAhead = 7, daysBehind = 0) {
 
   const events = useQuery({
     queryKey: ['calendar', 'events', daysAhead, daysBehind],
-    queryFn: async () => readEvents(await getCalendarEvents(daysAhead, daysBehind)),
+    queryFn: () => loadEvents(daysAhead, daysBehind),
     // Before its first sync the backend may know of none. A sync that failed holds up nothing.
     enabled: connected && copy.isFetched,
   });
@@ -81,4 +83,13 @@ function useSyncAfterConsent() {
       }),
     [client],
   );
+}
+
+async function loadEvents(daysAhead: number, daysBehind: number): Promise<CalendarEvent[]> {
+  const answer = await getCalendarEvents(daysAhead, daysBehind, MOST_EVENTS);
+  const events = readEvents(answer);
+  if (daysBehind === 0 || countEvents(answer) < MOST_EVENTS) return events;
+  // A full past must not cost the user what lies ahead.
+  const ahead = readEvents(await getCalendarEvents(daysAhead, 0, MOST_EVENTS));
+  return [...new Map([...events, ...ahead].map((event) => [event.id, event])).values()];
 }

@@ -1,5 +1,6 @@
 import {
   type InfiniteData,
+  type InvalidateOptions,
   type QueryClient,
   useInfiniteQuery,
   useMutation,
@@ -44,12 +45,13 @@ export function useMeeting(id: string, loaded: MeetingRecord | undefined) {
 /** Has the backend make notes of a meeting's transcript. */
 export function useMakeNotes(id: string) {
   const refresh = useRefreshMeetings();
-  return useMutation({ mutationFn: () => structureMeetingNotes(id), onSuccess: refresh });
+  return useMutation({ mutationFn: () => structureMeetingNotes(id), onSuccess: () => refresh() });
 }
 
 export function useRefreshMeetings() {
   const client = useQueryClient();
-  return () => client.invalidateQueries({ queryKey: ['meetings'] });
+  return (options?: InvalidateOptions) =>
+    client.invalidateQueries({ queryKey: ['meetings'] }, options);
 }
 
 /** What the user changes of their meetings. It has to outlive the view in which they do. */

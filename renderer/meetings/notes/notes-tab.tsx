@@ -1,5 +1,12 @@
 import { Mic } from 'lucide-react';
-import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react';
+import {
+  type RefObject,
+  useDeferredValue,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
 import { useUI, useUIState } from '../../app/ui-state';
 import { useIsWide } from '../../app/use-is-wide';
 import { EmptyState, QueryView, RingSpinner, SearchField } from '../../ui';
@@ -14,7 +21,7 @@ import { groupByDay, matches } from './search';
 const NEAR_END = 100;
 
 /** The recorded meetings with their notes. */
-export function NotesTab({ now }: { now: Date }) {
+export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
   const [selectedId, setSelectedId] = usePendingMeeting();
   const [search, setSearch] = useState('');
   const query = useMeetings();
@@ -26,6 +33,11 @@ export function NotesTab({ now }: { now: Date }) {
   // One may go on typing while thousands of sentences are searched.
   const wanted = useDeferredValue(search);
   const canLoadMore = query.hasNextPage && !query.isFetching && !query.isError;
+  const refreshOnReturn = useEffectEvent(() => refresh({ cancelRefetch: false }));
+  useEffect(() => {
+    // Another recording may have got its notes meanwhile.
+    if (isInView) void refreshOnReturn();
+  }, [isInView]);
   useNearEnd(list, end, canLoadMore, () => void query.fetchNextPage());
 
   return (

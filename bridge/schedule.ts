@@ -25,7 +25,25 @@ export function describeSchedule(schedule: RoutineSchedule): string {
   return clock ? `every ${day} at ${clockText(clock)}` : 'on a regular schedule';
 }
 
+/** The same in a few words, for lists: "Daily at 9:05 AM". */
+export function formatScheduleLabel(schedule: RoutineSchedule): string {
+  const { type, dayOfWeek = 0, intervalMinutes } = schedule;
+  if (type === 'interval' && intervalMinutes) return `Every ${durationText(intervalMinutes)}`;
+  const clock = clockOf(schedule);
+  if (type === 'interval' || !clock) return type;
+  const time = `${clock.hour % 12 || 12}:${twoDigits(clock.minute)} ${clock.hour < 12 ? 'AM' : 'PM'}`;
+  return `${type === 'daily' ? 'Daily' : `${DAYS[dayOfWeek]}s`} at ${time}`;
+}
+
+/** Halves of an hour are short enough, other parts are told in minutes. */
+function durationText(minutes: number): string {
+  if (minutes < 60) return `${minutes}m`;
+  return minutes % 30 === 0 ? `${minutes / 60}h` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
+}
+
+const twoDigits = (number: number) => String(number).padStart(2, '0');
+
 function clockText({ hour, minute }: { hour: number; minute: number }): string {
-  const minutes = minute === 0 ? '' : `:${String(minute).padStart(2, '0')}`;
+  const minutes = minute === 0 ? '' : `:${twoDigits(minute)}`;
   return `${hour % 12 || 12}${minutes}${hour < 12 ? 'am' : 'pm'}`;
 }

@@ -30,7 +30,7 @@ async function say(text: string) {
   await composer.press('Enter');
 }
 
-const conversation = (name: RegExp) => user.page.getByRole('menuitem', { name });
+const conversation = (name: RegExp) => user.page.getByRole('option', { name });
 const newConversation = () => user.page.getByRole('button', { name: 'New conversation' }).click();
 
 test('a search grows under its reply while another conversation works, and the bell tells its end', async () => {

@@ -36,7 +36,7 @@ async function openConversation(title: RegExp) {
 }
 
 async function choose(title: RegExp) {
-  await user.page.getByRole('menuitem', { name: title }).click();
+  await user.page.getByRole('option', { name: title }).click();
 }
 
 /** Without the space between blocks, which a reply that was seen growing lays out in its own way. */

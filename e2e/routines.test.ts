@@ -27,7 +27,7 @@ test('a skill put on the schedule and run at once tells what it found in its con
   await openSchedule();
   await button('Schedule a skill').click();
   await button('Schedule').click();
-  await user.page.getByText(/^Every day at 8am · next run/).waitFor();
+  await user.page.getByText(/^Daily at 8:00 AM · next run/).waitFor();
   await button('Run Morning Briefing now').click();
   await user.page.getByText(/^Done today/).waitFor();
   await button('Open Morning Briefing').click();

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { Routine, RoutineSchedule } from '../../bridge/routines';
-import { describeSchedule } from '../../bridge/schedule';
+import { describeSchedule, formatScheduleLabel } from '../../bridge/schedule';
 import { calculateNextRun, scheduleToCronExpr, wasMissedToday } from './schedule';
 import { readSentence } from './sentence';
 
@@ -27,6 +27,17 @@ test.each<[RoutineSchedule, string, string]>([
   [{ type: 'interval', time: '09:30' }, '30 9 * * *', 'on schedule'],
 ])('%j is %s to the gateway and %s to people', (schedule, expression, phrase) => {
   expect([scheduleToCronExpr(schedule), describeSchedule(schedule)]).toEqual([expression, phrase]);
+});
+
+test.each<[RoutineSchedule, string]>([
+  [daily('00:05'), 'Daily at 12:05 AM'],
+  [weekly(1, '13:30'), 'Mondays at 1:30 PM'],
+  [every(45), 'Every 45m'],
+  [every(90), 'Every 1.5h'],
+  [every(100), 'Every 1h 40m'],
+  [{ type: 'daily' }, 'daily'],
+])('%j is "%s" in a list', (schedule, label) => {
+  expect(formatScheduleLabel(schedule)).toBe(label);
 });
 
 describe('on Friday, 6 March, at nine', () => {

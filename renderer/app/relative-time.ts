@@ -12,6 +12,11 @@ export function relativeTime(date: string | null | undefined): string {
   return ago(date, 7, (time) => time.toLocaleDateString());
 }
 
+/** The same, with the day in few letters after a week: "Mar 5". */
+export function shortTimeAgo(date: string | null | undefined): string {
+  return ago(date, 7, shortDay);
+}
+
 /** The day alone: "today", "yesterday", "3 days ago", "Mar 5". What is no date stays as it is. */
 export function formatRelativeDate(date: string): string {
   const time = new Date(date);

@@ -2,9 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
 import { ChatView, DropArea, useConnection } from '../chat';
 import { DemoTour, useDemoTour } from '../onboarding';
-import { CommandBar } from './command-bar';
-import { DashboardCard } from './home/dashboard-card';
-import { getRandomGreeting } from './home/greetings';
+import { CommandBar, DashboardHome, getRandomGreeting } from '../overview';
+import { ChatHeader } from './header/chat-header';
 import { HomeArea } from './home/home-area';
 import { NoticeLine } from './notice-line';
 import { PanelArea } from './panels/panel-area';
@@ -33,7 +32,8 @@ export function UnifiedView() {
           <HomeArea greeting={greeting} />
           <ChatView
             isShown={activeSidebarItem === 'chat'}
-            whenEmpty={<DashboardCard greeting={greeting} />}
+            header={<ChatHeader />}
+            whenEmpty={<DashboardHome />}
             isCovered={isShowingDashboard}
           />
           <PanelArea />

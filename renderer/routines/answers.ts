@@ -11,3 +11,9 @@ export async function accepted<Answer extends Done>(asked: Promise<Answer>) {
 export function inWords({ message }: Error): string {
   return isTechnicalError(message) ? formatFriendlyError(message) : message;
 }
+
+/** Has the agent do a routine's work now; fails when it doesn't take that on. */
+export async function runRoutine(id: string): Promise<void> {
+  const { result } = await accepted(window.api.cron.runNow(id));
+  if (!result.success) throw new Error(result.error);
+}

@@ -1,3 +1,4 @@
 /** What runs on a schedule: its list, and the records behind it for other screens. */
+export { runRoutine } from './answers';
 export { RoutinesTab } from './routines-tab';
 export { useRoutines } from './use-routines';

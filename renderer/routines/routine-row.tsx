@@ -3,11 +3,11 @@ import { formatRelative } from 'date-fns';
 import { Play, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { conversationOf, type Routine, type RoutineRunResult } from '../../bridge/routines';
-import { describeSchedule } from '../../bridge/schedule';
+import { formatScheduleLabel } from '../../bridge/schedule';
 import { useUI } from '../app/ui-state';
-import { capitalizeFirst, useChat, useRunningTasks, useTasks } from '../chat';
+import { useChat, useRunningTasks, useTasks } from '../chat';
 import { Banner, Button, ConfirmDialog, IconButton, SwitchRow } from '../ui';
-import { accepted, inWords } from './answers';
+import { accepted, inWords, runRoutine } from './answers';
 import styles from './routines.module.css';
 
 interface Props {
@@ -21,25 +21,19 @@ export function RoutineRow({ routine, run }: Props) {
   const { cron } = window.api;
   const [isAsking, setIsAsking] = useState(false);
   const toggle = useMutation({ mutationFn: () => accepted(cron.setEnabled(id, !enabled)) });
-  const start = useMutation({
-    mutationFn: async () => {
-      const { result } = await accepted(cron.runNow(id));
-      if (!result.success) throw new Error(result.error);
-    },
-  });
+  const start = useMutation({ mutationFn: () => runRoutine(id) });
   const remove = useMutation({
     mutationFn: () =>
       accepted(routine.skillId ? cron.syncSkillUnsave(routine.skillId) : cron.delete(id)),
   });
   const isWorking = useRunningTasks().has(conversationOf(id)) || start.isPending;
   const error = start.error ?? toggle.error;
-  const when = capitalizeFirst(describeSchedule(schedule));
 
   return (
     <li className={styles.routine}>
       <SwitchRow
         label={name}
-        hint={`${when} · ${nextRun ? `next run ${formatRelative(nextRun, new Date())}` : 'off'}`}
+        hint={`${formatScheduleLabel(schedule)} · ${nextRun ? `next run ${formatRelative(nextRun, new Date())}` : 'off'}`}
         checked={toggle.isPending ? !enabled : enabled}
         onChange={() => toggle.mutate()}
       />

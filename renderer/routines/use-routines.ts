@@ -27,6 +27,14 @@ export function useRoutines() {
 
 async function read() {
   const { cron } = window.api;
-  const [routines, runs] = await Promise.all([cron.list(), cron.getHistory(100)]);
-  return { routines, runs };
+  const [routines, runs, isRunning] = await Promise.all([
+    cron.list(),
+    // What else there is to know is no reason to show nothing.
+    cron.getHistory(100).catch(() => []),
+    cron.getStatus().then(
+      ({ running }) => running,
+      () => true,
+    ),
+  ]);
+  return { routines, runs, isRunning };
 }

@@ -12,9 +12,11 @@ import styles from './palette.module.css';
 export interface PaletteRow {
   id: string;
   label: ReactNode;
-  /** A quieter text after the label. */
+  /** A quieter text after the label, or under it. */
   detail?: ReactNode;
   icon?: ReactNode;
+  /** Among places to go to, the one that is open. */
+  isCurrent?: boolean;
   /** Stands at the row's end: a badge, a key. */
   end?: ReactNode;
   /** `shiftKey` tells whether Shift was held. */
@@ -24,21 +26,35 @@ export interface PaletteRow {
 export interface PaletteGroup {
   id: string;
   /** A heading over the rows. */
-  label?: string;
+  label?: ReactNode;
   rows: readonly PaletteRow[];
 }
 
 export type PaletteListState = ReturnType<typeof usePaletteList>;
 
+interface Options {
+  /** Whether the arrows lead from the last row to the first, and back. */
+  wraps?: boolean;
+  /** No row is marked until an arrow is pressed: Enter alone chooses nothing. */
+  startsUnmarked?: boolean;
+}
+
 /**
  * Rows that are chosen from a field which keeps the focus: that field takes `fieldProps` and hands its
- * keys to `onKeyDown`, which tells whether it used one; `PaletteList` draws the rows.
+ * keys to `onKeyDown`, which tells whether it used one; `PaletteList` draws the rows. The mark stays on
+ * its row when others arrive before it.
  */
-export function usePaletteList(groups: readonly PaletteGroup[], onChosen?: () => void) {
+export function usePaletteList(
+  groups: readonly PaletteGroup[],
+  onChosen?: () => void,
+  { wraps = true, startsUnmarked = false }: Options = {},
+) {
   const listId = useId();
-  const [wanted, setWanted] = useState(0);
+  const [marked, setMarked] = useState<{ id: string; index: number }>();
   const rows = groups.flatMap((group) => group.rows);
-  const active = Math.max(0, Math.min(wanted, rows.length - 1));
+  const active = placeOf(marked, rows);
+  const mark = (index: number) => setMarked(rows[index] && { id: rows[index].id, index });
+  if (!marked && !startsUnmarked && rows.length > 0) mark(0);
 
   const choose = (row: PaletteRow | undefined, { shiftKey }: { shiftKey: boolean }) => {
     if (!row) return;
@@ -49,8 +65,8 @@ export function usePaletteList(groups: readonly PaletteGroup[], onChosen?: () =>
     // While a word is being composed, its keys belong to the input method.
     if (event.nativeEvent.isComposing || rows.length === 0) return false;
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (step) setWanted((active + step + rows.length) % rows.length);
-    else if (event.key === 'Enter') choose(rows[active], event);
+    if (step) mark(stepFrom(active, step, rows.length, wraps));
+    else if (event.key === 'Enter' && rows[active]) choose(rows[active], event);
     else return false;
     event.preventDefault();
     return true;
@@ -61,9 +77,9 @@ export function usePaletteList(groups: readonly PaletteGroup[], onChosen?: () =>
     activeRow: rows[active],
     choose,
     /** Points at a row, as the mouse does. */
-    point: (row: PaletteRow) => setWanted(rows.indexOf(row)),
-    /** Back to the first row, for a new query. */
-    restart: () => setWanted(0),
+    point: (row: PaletteRow) => mark(rows.indexOf(row)),
+    /** Back to the start, for a new query. */
+    restart: () => setMarked(undefined),
     onKeyDown,
     fieldProps: {
       role: 'combobox',
@@ -75,21 +91,38 @@ export function usePaletteList(groups: readonly PaletteGroup[], onChosen?: () =>
   };
 }
 
+/** Where the marked row is now; where it has gone, its place is the next best. */
+function placeOf(marked: { id: string; index: number } | undefined, rows: readonly PaletteRow[]) {
+  if (!marked) return -1;
+  const index = rows.findIndex(({ id }) => id === marked.id);
+  return index < 0 ? Math.min(marked.index, rows.length - 1) : index;
+}
+
+function stepFrom(active: number, step: number, count: number, wraps: boolean): number {
+  if (active < 0) return 0;
+  if (wraps) return (active + step + count) % count;
+  return Math.max(0, Math.min(active + step, count - 1));
+}
+
 interface Props {
   label: string;
   list: PaletteListState;
   empty?: ReactNode;
+  /** Details stand under their labels. */
+  stacked?: boolean;
+  className?: string;
 }
 
-export function PaletteList({ label, list, empty }: Props) {
+export function PaletteList({ label, list, empty, stacked, className = '' }: Props) {
   const { listId, groups, activeRow } = list;
+  const hasRows = groups.some(({ rows }) => rows.length > 0);
   const activeId = activeRow && `${listId}-${activeRow.id}`;
   useEffect(() => {
     if (activeId) document.getElementById(activeId)?.scrollIntoView({ block: 'nearest' });
   }, [activeId]);
 
   return (
-    <div className={styles.list}>
+    <div className={`${styles.list} ${className}`} data-stacked={stacked}>
       <div id={listId} role="listbox" aria-label={label}>
         {groups
           .filter((group) => group.rows.length > 0)
@@ -102,10 +135,10 @@ export function PaletteList({ label, list, empty }: Props) {
             </Fragment>
           ))}
       </div>
-      {!activeRow && empty && (
-        <p className={styles.empty} role="status">
+      {!hasRows && empty && (
+        <div className={styles.empty} role="status">
           {empty}
-        </p>
+        </div>
       )}
     </div>
   );
@@ -120,6 +153,7 @@ function Row({ row, list }: { row: PaletteRow; list: PaletteListState }) {
       tabIndex={-1}
       aria-selected={row === list.activeRow}
       className={styles.row}
+      data-current={row.isCurrent || undefined}
       onPointerMove={() => row !== list.activeRow && list.point(row)}
       // The field keeps the focus.
       onMouseDown={(event: MouseEvent) => event.preventDefault()}

@@ -11,6 +11,10 @@ interface Props {
   placeholder: string;
   query: string;
   onQueryChange: (query: string) => void;
+  /** Stands in the field's row: a key, a way to clear it. */
+  fieldEnd?: ReactNode;
+  /** Stands between the field and the rows: filters. */
+  toolbar?: ReactNode;
   /** What the query finds. Filtering is up to whoever knows the rows. */
   groups: readonly PaletteGroup[];
   /** Stands where no row is: "Nothing found", "Searching...". */
@@ -26,13 +30,15 @@ export function Palette({
   placeholder,
   query,
   onQueryChange,
+  fieldEnd = <kbd>esc</kbd>,
+  toolbar,
   groups,
   empty = 'Nothing found',
   footer,
   onClose,
 }: Props) {
   const focusReturn = useFocusReturn();
-  const list = usePaletteList(groups, onClose);
+  const list = usePaletteList(groups, onClose, { wraps: false });
   return (
     <Radix.Root open onOpenChange={onClose}>
       <Radix.Portal>
@@ -53,8 +59,10 @@ export function Palette({
               }}
               onKeyDown={list.onKeyDown}
             />
+            {fieldEnd}
           </label>
-          <PaletteList label={label} list={list} empty={empty} />
+          {toolbar}
+          <PaletteList label={label} list={list} empty={empty} stacked />
           {footer && <footer className={styles.footer}>{footer}</footer>}
         </Radix.Content>
       </Radix.Portal>

@@ -82,9 +82,13 @@ test('a palette is worked with arrows and Enter over all its groups', () => {
   press('ArrowDown');
   expect(chosen()).toBe('london');
   expect(find('input').getAttribute('aria-activedescendant')).toBe(find('[aria-selected=true]').id);
+  // The last row is the last: no key leads past it.
   press('ArrowDown');
-  expect(chosen()).toBe('ada');
-  press('ArrowUp');
+  expect(chosen()).toBe('london');
+  // What arrives late before a row doesn't put another one under the next Enter.
+  render(palette([{ id: 'late', rows: [row('alan')] }, ...groups]));
+  expect(chosen()).toBe('london');
+  render(palette());
 
   press('Enter', { isComposing: true });
   expect(onChoose).not.toHaveBeenCalled();

@@ -12,6 +12,7 @@ import { Composer } from './composer';
 import { Connection } from './connection';
 import { Conversations } from './conversations';
 import { JobProgress } from './job-progress';
+import { searchMessages } from './message-search';
 import { createStatusMessage, createUserMessage, endUnfinished } from './messages';
 import { Notifications } from './notifications';
 import { Sending } from './sending';
@@ -40,6 +41,9 @@ export class Chat {
   readonly notifications: Notifications;
   /** The conversation on the screen, if one is. */
   readonly watched = new Observable<string | undefined>(undefined);
+
+  /** The message that the reader is on the way to. */
+  readonly sought = new Observable<string | undefined>(undefined);
 
   private readonly agentEvents: AgentEvents;
   private readonly sending: Sending;
@@ -136,6 +140,16 @@ export class Chat {
       save();
     };
   }
+
+  /** Finds a text in all conversations. */
+  readonly search = (query: string) =>
+    searchMessages(query, this.conversations.tasks.value, this.transcripts.peek);
+
+  /** Opens a conversation at one of its messages. */
+  readonly showMessage = (taskId: string, messageId: string): void => {
+    this.conversations.switchTask(taskId);
+    this.sought.set(messageId);
+  };
 
   /**
    * Sends a text with its files in the open conversation, or runs a skill there, which a text may call

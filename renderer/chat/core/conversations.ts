@@ -6,6 +6,18 @@ import type { ConversationTask } from './types';
 
 export const DEFAULT_TASK_NAME = 'New conversation';
 
+/** By their latest message; those without one by their latest change. */
+export function latestFirst(tasks: readonly ConversationTask[]): ConversationTask[] {
+  return tasks.toSorted((a, b) => lastUse(b).localeCompare(lastUse(a)));
+}
+
+export const lastUse = ({ lastMessageAt, updatedAt }: ConversationTask) =>
+  lastMessageAt ?? updatedAt ?? '';
+
+/** Unread without a message: one was refused, and its text waits to be taken up again. */
+export const hasContent = ({ messageCount, hasUnread }: ConversationTask) =>
+  messageCount > 0 || hasUnread;
+
 /** The user's conversations in order of creation, and which one is open. */
 export class Conversations {
   readonly tasks: Observable<readonly ConversationTask[]>;

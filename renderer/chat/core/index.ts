@@ -32,7 +32,7 @@ export { isStopIntent } from '../../../bridge/stop-intent';
 export { ACCEPT, endingOf } from './attachments/file-kinds';
 export type { StagedAttachment } from './attachments/staging';
 export { type AttachmentRef, formatFileSize, isImage } from './attachments/types';
-export { DEFAULT_TASK_NAME } from './conversations';
+export { DEFAULT_TASK_NAME, hasContent, lastUse, latestFirst } from './conversations';
 export { type Feedback, getFeedback, saveFeedback } from './feedback';
 export {
   AppProvider,
@@ -60,6 +60,8 @@ export {
 } from './hooks';
 export { getLabel } from './job-label';
 export type { Job } from './job-progress';
+export type { ConversationSearchResult } from './message-search';
+export { readableText } from './message-text';
 export type { NotificationItem, NotificationResponse } from './notifications';
 export {
   capitalizeFirst,

@@ -103,6 +103,16 @@ export class ConversationStorage {
     return this.readMessages(text);
   }
 
+  /** A transcript as it is stored, wherever that is, to look through it and let go of it again. */
+  async peekTaskMessages(
+    taskId: string,
+    isPromising: (stored: string) => boolean,
+  ): Promise<readonly ChatMessage[]> {
+    const key = this.messagesKey(taskId);
+    const text = this.storage.getItem(key) ?? (await this.archive.get(key));
+    return text !== undefined && isPromising(text) ? this.readMessages(text) : [];
+  }
+
   private readMessages(text: string): readonly ChatMessage[] {
     const stored = this.parseList<ChatMessage>(text, 'task messages', 'content');
     return endUnfinished(stored.map(revive));

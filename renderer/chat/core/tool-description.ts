@@ -198,14 +198,17 @@ export function extractActionFromText(text: string): string | undefined {
 export function stripMarkdown(text: string): string;
 export function stripMarkdown(text?: string): string | undefined;
 export function stripMarkdown(text?: string): string | undefined {
-  return text
-    ?.replace(/\*\*([^*]+)\*\*/g, '$1')
-    .replace(/\*([^*]+)\*/g, '$1')
-    .replace(/__([^_]+)__/g, '$1')
-    .replace(/_([^_]+)_/g, '$1')
-    .replace(/`([^`]+)`/g, '$1')
-    .replace(/\[([^\]]+)\]\([^)]+\)/g, '$1')
-    .trim();
+  return (
+    text
+      ?.replace(/\*\*([^*]+)\*\*/g, '$1')
+      .replace(/\*([^*]+)\*/g, '$1')
+      // Within a word they belong to it.
+      .replace(/(?<!\w)__([^_]+)__(?!\w)/g, '$1')
+      .replace(/(?<!\w)_([^_]+)_(?!\w)/g, '$1')
+      .replace(/`([^`]+)`/g, '$1')
+      .replace(/\[([^\]]+)\]\([^)]+\)/g, '$1')
+      .trim()
+  );
 }
 
 export function capitalizeFirst(text: string): string {

@@ -39,6 +39,21 @@ export class Transcripts {
     return transcript;
   }
 
+  /** What a conversation holds, without loading it for good. */
+  readonly peek = async (
+    taskId: string,
+    isPromising: (stored: string) => boolean,
+  ): Promise<Messages> => {
+    const transcript = this.loaded.get(taskId);
+    if (transcript && !this.arriving.value.has(taskId)) return transcript.value;
+    try {
+      return await this.storage.peekTaskMessages(taskId, isPromising);
+    } catch (error) {
+      console.warn('[Persistence] A conversation could not be searched:', error);
+      return [];
+    }
+  };
+
   /** A conversation begins: there is nothing to look for. */
   begin(taskId: string): void {
     this.loaded.set(taskId, new Observable<Messages>([]));

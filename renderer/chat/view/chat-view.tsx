@@ -4,7 +4,6 @@ import styles from './chat-view.module.css';
 import { Composer } from './composer/composer';
 import { SuggestionPills } from './composer/suggestion-pills';
 import { ConnectionErrorTooltip } from './connection-notice';
-import { ChatHeader } from './header/chat-header';
 import { QrCard, useQrCode } from './qr-card';
 import { Transcript } from './transcript/transcript';
 import { TaskTracker } from './working/task-tracker';
@@ -13,6 +12,8 @@ import { WorkingStrip } from './working/working-strip';
 interface Props {
   /** Hidden, it lives on behind what is shown instead. */
   isShown: boolean;
+  /** Stands over the conversation. */
+  header: ReactNode;
   /** What a conversation without messages shows. */
   whenEmpty: ReactNode;
   /** Shows that in place of any conversation. */
@@ -20,7 +21,7 @@ interface Props {
 }
 
 /** The open conversation: what was said, and where one writes. */
-export function ChatView({ isShown, whenEmpty, isCovered = false }: Props) {
+export function ChatView({ isShown, header, whenEmpty, isCovered = false }: Props) {
   const taskId = useActiveTaskId();
   const isOpening = useIsOpening();
   const hasMessages = useMessageIds().length > 0 && !isCovered;
@@ -31,7 +32,7 @@ export function ChatView({ isShown, whenEmpty, isCovered = false }: Props) {
 
   return (
     <main className={styles.area} data-item="chat" hidden={!isShown}>
-      <ChatHeader />
+      {header}
       {isShown && hasMessages && <ConnectionErrorTooltip />}
       {hasMessages ? (
         <Transcript key={taskId}>{qrCard}</Transcript>

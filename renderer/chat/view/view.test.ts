@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import type { AgentMessage } from '../core';
+import { readableText } from '../core';
 import { isSendKey } from './composer/prompt-box';
 import { suggestionsFor } from './composer/suggestions';
 import { beginningOf } from './transcript/announcer';
 import { categorize } from './transcript/categorize';
 import { keepsFollowing } from './transcript/follow-end';
-import { readableText } from './transcript/message-text';
 
 const reply = (content: string): AgentMessage => ({
   id: '1',

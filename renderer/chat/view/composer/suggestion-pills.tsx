@@ -21,7 +21,7 @@ interface PillsProps {
   onChoose: (pill: SuggestionPill) => void;
 }
 
-export function Pills({ pills, onChoose }: PillsProps) {
+function Pills({ pills, onChoose }: PillsProps) {
   if (pills.length === 0) return null;
   return (
     <fieldset className={styles.pills} aria-label="Suggestions">

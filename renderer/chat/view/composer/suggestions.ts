@@ -9,12 +9,6 @@ export interface SuggestionPill {
 const pills = (...pairs: [string, string][]): SuggestionPill[] =>
   pairs.map(([label, prompt]) => ({ label, prompt }));
 
-export const STARTERS = pills(
-  ['Find leads', 'Find decision makers on LinkedIn in my target market'],
-  ['Draft outreach', 'Draft a compelling cold email for outreach'],
-  ['Research a company', 'Research a company before my next meeting'],
-);
-
 const TO_AN_OFFER = pills(
   ['Yes, go ahead', 'Yes, please go ahead with that'],
   ['No thanks', "No, let's try a different approach"],

@@ -1,8 +1,7 @@
 import { type CSSProperties, memo } from 'react';
-import { useMessage } from '../../core';
+import { readableText, useMessage } from '../../core';
 import { AgentRow } from './agent-row';
 import styles from './message-block.module.css';
-import { readableText } from './message-text';
 import { UserBubble } from './user-bubble';
 
 interface Props {

@@ -8,7 +8,8 @@ import {
   useState,
 } from 'react';
 import { flushSync } from 'react-dom';
-import { useIsThinking, useLatestReplyId, useMessage, useMessageIds } from '../../core';
+import { useValue } from '../../../app/use-value';
+import { useChat, useIsThinking, useLatestReplyId, useMessage, useMessageIds } from '../../core';
 import { focusComposer } from '../composer/focus-composer';
 import { Announcer } from './announcer';
 import { useFollowEnd } from './follow-end';
@@ -34,6 +35,7 @@ export function Transcript({ children }: { children?: ReactNode }) {
   const isThinking = useIsThinking();
   const { isAway, toEnd } = useFollowEnd(area, content);
   const { missing, unmeasured } = useBackfill(ids.length, area, content);
+  const soughtId = useSought(ids, missing, content);
   const delayOf = useEntrances(ids);
   usePageKeys(area);
 
@@ -50,7 +52,11 @@ export function Transcript({ children }: { children?: ReactNode }) {
           {children}
           {ids.map((id, index) => (
             // Each has its place from the start: to put one before the others would restyle them all.
-            <div key={id} data-measured={index >= unmeasured || undefined}>
+            <div
+              key={id}
+              data-measured={index >= unmeasured || undefined}
+              data-sought={id === soughtId || undefined}
+            >
               {index >= missing && (
                 <MessageBlock id={id} isLatest={id === latestReplyId} delay={delayOf(id)} />
               )}
@@ -112,6 +118,26 @@ function useBackfill(count: number, area: ElementRef, content: ElementRef) {
     return () => cancelIdleCallback(idle);
   }, [missing, unmeasured, area]);
   return { missing, unmeasured };
+}
+
+/** Takes the reader to the message that was looked for, once that is drawn. */
+function useSought(ids: readonly string[], missing: number, content: ElementRef) {
+  const { sought } = useChat();
+  const wanted = useValue(sought);
+  const [found, setFound] = useState<{ id?: string }>({});
+  useEffect(() => {
+    if (!wanted) return;
+    // Only the latest messages are kept: an older one is nearest to the first of them.
+    const index = Math.max(0, ids.indexOf(wanted));
+    if (index < missing) return;
+    setFound({ id: ids[index] });
+    sought.set(undefined);
+  }, [sought, wanted, ids, missing]);
+  useEffect(() => {
+    if (found.id)
+      content.current!.querySelector('[data-sought]')!.scrollIntoView({ block: 'center' });
+  }, [found, content]);
+  return found.id;
 }
 
 /** Messages on the first screen enter one after the other, later ones as they come. */

@@ -1,9 +1,24 @@
-import type { ChatMessage } from '../../core';
+import { readRunningSkill } from '../../../bridge/running-skill';
+import { stripMarkdown } from './tool-description';
+import type { ChatMessage } from './types';
 
 /** A message's text as the reader should see, copy and edit it. */
 export function readableText({ content }: ChatMessage): string {
   const text = content.replace(/^Using tool: \S+[^\S\n]*$(?:\n(?:[^\S\n]*\n)*)?/gm, '\n').trim();
   return isGraphData(text) ? '' : text;
+}
+
+/** The same on one line, without the marks that only give it its look. */
+export function plainText(message: ChatMessage): string {
+  const skill = readRunningSkill(message.content);
+  if (skill) return skill.name;
+  return stripMarkdown(
+    readableText(message)
+      .replace(/^[\s>]*(?:#{1,6}|[-*+]|\d+[.)])\s+/gm, '')
+      .replace(/^\s*```.*$/gm, '')
+      .replace(/^\|?[\s:|-]+\|[\s:|-]*$/gm, '')
+      .replace(/\s*\|\s*/g, ' '),
+  ).replace(/\s+/g, ' ');
 }
 
 /** What the agent notes for itself about people and companies is not for reading. */

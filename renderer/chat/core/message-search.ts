@@ -1,0 +1,76 @@
+import { literalPattern } from '../../app/literal-pattern';
+import { latestFirst } from './conversations';
+import { plainText } from './message-text';
+import { shownMessages } from './shown-messages';
+import type { ChatMessage, ConversationTask } from './types';
+
+const MAX_MESSAGE_RESULTS = 20;
+/** Characters kept on each side of what was found. */
+const SNIPPET_RADIUS = 50;
+/** Longer than this it never holds up the page. */
+const SLICE_MS = 6;
+
+/** A message in which the text was found. */
+export interface ConversationSearchResult {
+  taskId: string;
+  taskName: string;
+  messageId: string;
+  /** The words around the place. */
+  snippet: string;
+  timestamp: Date;
+}
+
+/** What is stored of a conversation, if it may hold the words that `isPromising` looks for. */
+type Read = (
+  taskId: string,
+  isPromising: (stored: string) => boolean,
+) => Promise<readonly ChatMessage[]>;
+
+/**
+ * Finds a text in what was said, the latest first. It goes through one conversation after the other,
+ * keeps none of them, and lets the page do other things in between.
+ */
+export async function* searchMessages(
+  query: string,
+  tasks: readonly ConversationTask[],
+  read: Read,
+): AsyncGenerator<ConversationSearchResult> {
+  const pattern = literalPattern([query]);
+  const isPromising = lookFor(query);
+  let found = 0;
+  let sliceEnd = performance.now() + SLICE_MS;
+  for (const { id: taskId, name } of latestFirst(tasks)) {
+    const messages = shownMessages(await read(taskId, isPromising));
+    for (const message of messages.toReversed()) {
+      if (message.type === 'status') continue;
+      const text = plainText(message);
+      const place = pattern.exec(text);
+      if (!place) continue;
+      const snippet = buildSnippet(text, place);
+      const { id: messageId, timestamp } = message;
+      yield { taskId, taskName: name || taskId, messageId, snippet, timestamp };
+      found += 1;
+      if (found === MAX_MESSAGE_RESULTS) return;
+    }
+    if (performance.now() > sliceEnd) {
+      await new Promise((resolve) => setTimeout(resolve));
+      sliceEnd = performance.now() + SLICE_MS;
+    }
+  }
+}
+
+/** Most conversations don't hold the query's longest word, and need not be read any further. */
+function lookFor(query: string): (stored: string) => boolean {
+  const words = query.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+  const [longest] = words.toSorted((a, b) => b.length - a.length);
+  if (!longest) return () => true;
+  const pattern = literalPattern([longest]);
+  return (stored) => pattern.test(stored);
+}
+
+function buildSnippet(text: string, { index, 0: found }: RegExpExecArray): string {
+  const start = Math.max(0, index - SNIPPET_RADIUS);
+  const end = index + found.length + SNIPPET_RADIUS;
+  const cut = text.slice(start, end).trim();
+  return `${start > 0 ? '...' : ''}${cut}${end < text.length ? '...' : ''}`;
+}

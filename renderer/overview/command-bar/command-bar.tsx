@@ -1,0 +1,235 @@
+import {
+  Clock,
+  FileSearch,
+  Globe,
+  Mail,
+  MessageCircle,
+  Monitor,
+  Plus,
+  Search,
+  Settings,
+  TextAlignStart,
+  Zap,
+} from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { conversationOf, type Routine } from '../../../bridge/routines';
+import { errorText } from '../../app/friendly-errors';
+import { useUI } from '../../app/ui-state';
+import {
+  type ConversationTask,
+  DEFAULT_TASK_NAME,
+  hasContent,
+  latestFirst,
+  useActiveTaskId,
+  useChat,
+  useTasks,
+} from '../../chat';
+import { runRoutine, useRoutines } from '../../routines';
+import { useSkills } from '../../skills';
+import { Palette, type PaletteRow } from '../../ui';
+import { useAsk } from '../use-ask';
+import { type CommandItem, matches } from './commands';
+import { useConversationSearch } from './use-conversation-search';
+
+const MAX_CONVERSATIONS = 8;
+const MAX_MESSAGES = 5;
+const MAX_JOBS = 6;
+const MAX_SKILLS = 4;
+const MAX_LABEL = 60;
+
+interface Props {
+  /** Shows or hides the activity. */
+  onActivity?: () => void;
+  onClose: () => void;
+}
+
+/** Everything that can be done from anywhere, found by typing. */
+export function CommandBar({ onActivity, onClose }: Props) {
+  const [query, setQuery] = useState('');
+  const section = (id: string, label: string, items: CommandItem[], most = items.length) => {
+    const found = items.filter((item) => matches(item, query)).slice(0, most);
+    return { id, label, rows: found.map(rowOf) };
+  };
+  const skills = useSkillItems();
+  const groups = [
+    section('action', 'Quick Actions', useQuickActions()),
+    section('command', 'Commands', useCommands(onActivity)),
+    section('task', 'Conversations', useConversationItems(), MAX_CONVERSATIONS),
+    { id: 'message', label: 'Messages', rows: useMessageItems(query).map(rowOf) },
+    section('job', 'Cron Jobs', useJobItems(), MAX_JOBS),
+    section('skill', 'Skills', query ? skills : [], MAX_SKILLS),
+  ];
+  return (
+    <Palette
+      label="Commands"
+      placeholder="Type a command or search..."
+      query={query}
+      onQueryChange={setQuery}
+      groups={groups}
+      empty="No results"
+      onClose={onClose}
+    />
+  );
+}
+
+const rowOf = ({ id, label, subtitle, icon, shortcut, isCurrent, action }: CommandItem) =>
+  ({
+    id,
+    label,
+    detail: subtitle,
+    icon,
+    isCurrent,
+    end: shortcut && <kbd>{shortcut}</kbd>,
+    onChoose: action,
+  }) satisfies PaletteRow;
+
+function useQuickActions(): CommandItem[] {
+  const ask = useAsk();
+  const item = (id: string, label: string, subtitle: string, icon: ReactNode, prompt: string) => ({
+    id,
+    label,
+    subtitle,
+    icon,
+    action: () => ask(prompt),
+  });
+  return [
+    item(
+      'research',
+      'Research something',
+      'Web search and analysis',
+      <Search aria-hidden />,
+      'Research a topic and summarize what you find',
+    ),
+    item(
+      'browse',
+      'Browse the web',
+      'Open and navigate websites',
+      <Globe aria-hidden />,
+      'Open a website and help me navigate it',
+    ),
+    item(
+      'draft',
+      'Draft a message',
+      'Compose emails or messages',
+      <Mail aria-hidden />,
+      'Help me draft a message',
+    ),
+    item(
+      'automate',
+      'Automate a task',
+      'Create scheduled automation',
+      <Monitor aria-hidden />,
+      'Help me automate a repetitive task',
+    ),
+  ];
+}
+
+const COMMAND_KEY = /mac/i.test(navigator.platform) ? '⌘' : 'Ctrl+';
+
+function useCommands(onActivity?: () => void): CommandItem[] {
+  const ui = useUI();
+  const { conversations } = useChat();
+  return [
+    {
+      id: 'settings',
+      label: 'Settings',
+      subtitle: 'Connections, preferences',
+      icon: <Settings aria-hidden />,
+      action: ui.openSettings,
+    },
+    {
+      id: 'new-conv',
+      label: 'New conversation',
+      icon: <Plus aria-hidden />,
+      action: () => {
+        conversations.createTask();
+        ui.setActiveSidebarItem('chat');
+      },
+    },
+    ...(onActivity
+      ? [
+          {
+            id: 'sidebar',
+            label: 'Toggle sidebar',
+            icon: <TextAlignStart aria-hidden />,
+            shortcut: `${COMMAND_KEY}\\`,
+            action: onActivity,
+          },
+        ]
+      : []),
+  ];
+}
+
+function useConversationItems(): CommandItem[] {
+  const ui = useUI();
+  const { conversations } = useChat();
+  const activeTaskId = useActiveTaskId();
+  return latestFirst(useTasks().filter(hasContent)).map((task) => ({
+    id: `task-${task.id}`,
+    label: titleOf(task),
+    subtitle: task.lastMessageAt && new Date(task.lastMessageAt).toLocaleDateString(),
+    icon: <MessageCircle aria-hidden />,
+    isCurrent: task.id === activeTaskId,
+    action: () => {
+      conversations.switchTask(task.id);
+      ui.setActiveSidebarItem('chat');
+    },
+  }));
+}
+
+/** One that has no title yet is known by how it began. */
+function titleOf({ id, name, firstUserMessage }: ConversationTask): string {
+  return (name === DEFAULT_TASK_NAME && firstUserMessage?.slice(0, MAX_LABEL)) || name || id;
+}
+
+function useMessageItems(query: string): CommandItem[] {
+  const ui = useUI();
+  const { showMessage } = useChat();
+  return useConversationSearch(query, MAX_MESSAGES).map(
+    ({ taskId, taskName, messageId, snippet }) => ({
+      id: `msg-${taskId}-${messageId}`,
+      label: snippet,
+      subtitle: `in ${taskName}`,
+      icon: <FileSearch aria-hidden />,
+      action: () => {
+        showMessage(taskId, messageId);
+        ui.setActiveSidebarItem('chat');
+      },
+    }),
+  );
+}
+
+function useJobItems(): CommandItem[] {
+  const ui = useUI();
+  const { conversations } = useChat();
+  const { routines = [] } = useRoutines().data ?? {};
+  const run = async ({ id, name }: Routine) => {
+    try {
+      await runRoutine(id);
+      conversations.switchTask(conversationOf(id));
+      ui.setActiveSidebarItem('chat');
+    } catch (error) {
+      ui.tell({ text: `“${name}” did not run. ${errorText(error)}` });
+    }
+  };
+  return routines
+    .filter(({ enabled }) => enabled)
+    .map((routine) => ({
+      id: `cron-${routine.id}`,
+      label: routine.name,
+      subtitle: routine.description,
+      icon: <Clock aria-hidden />,
+      action: () => void run(routine),
+    }));
+}
+
+function useSkillItems(): CommandItem[] {
+  const ui = useUI();
+  const { skills = [] } = useSkills();
+  return skills.map((skill) => ({
+    id: `skill-${skill.id}`,
+    label: `Run ${skill.name}`,
+    icon: <Zap aria-hidden />,
+    action: () => ui.sendMessage(skill),
+  }));
+}

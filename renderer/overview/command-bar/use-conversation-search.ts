@@ -1,0 +1,32 @@
+import { useEffect, useState } from 'react';
+import { type ConversationSearchResult, useChat } from '../../chat';
+
+const SHORTEST_QUERY = 2;
+
+/** Messages that hold the text, the latest first. The first `count` are told as soon as they are found. */
+export function useConversationSearch(
+  query: string,
+  count: number,
+): readonly ConversationSearchResult[] {
+  const { search } = useChat();
+  const [results, setResults] = useState<readonly ConversationSearchResult[]>([]);
+  useEffect(() => {
+    let isCurrent = true;
+    const look = async () => {
+      const found: ConversationSearchResult[] = [];
+      if (query.length >= SHORTEST_QUERY) {
+        for await (const result of search(query)) {
+          if (!isCurrent) return;
+          found.push(result);
+          if (found.length === count) break;
+        }
+      }
+      if (isCurrent) setResults(found);
+    };
+    void look();
+    return () => {
+      isCurrent = false;
+    };
+  }, [search, query, count]);
+  return results;
+}

@@ -1,0 +1,92 @@
+import { useQuery } from '@tanstack/react-query';
+import type { IcpProfile, OnboardingPrefs, UserProfile } from '../../../bridge/user';
+
+/** Who the user is, and whom they look for. What nobody has told is missing. */
+export interface Persona {
+  name?: string;
+  selectedSkills: readonly string[];
+  /** Job titles, separated by commas. */
+  titles?: string;
+  targetVerticals?: readonly string[];
+  customerType?: string;
+  /** A description in the user's own words. */
+  icpFreeText?: string;
+}
+
+const EMPTY_PERSONA: Persona = { selectedSkills: [] };
+
+/** The persona as the answers of the set-up and the backend tell it; the empty one until then. */
+export function usePersona(): Persona {
+  return useQuery({ queryKey: ['persona'], queryFn: loadPersona }).data ?? EMPTY_PERSONA;
+}
+
+/** What can't be read only leaves its fields empty. */
+export async function loadPersona(): Promise<Persona> {
+  const { user } = window.api;
+  const { profiles } = await user.getIcpProfiles().catch(() => ({ profiles: [] }));
+  const { prefs } = await user.getOnboardingPrefs().catch(() => ({ prefs: null }));
+  if (prefs) return assemblePersona(prefs, profiles[0]);
+  // The file comes with the first change on this machine.
+  const { profile } = await user.getProfile().catch(() => ({ profile: null }));
+  return assemblePersona(profile ? answersIn(profile) : {}, profiles[0]);
+}
+
+type Answers = Pick<
+  OnboardingPrefs,
+  | 'name'
+  | 'selectedSkills'
+  | 'goals'
+  | 'findPeopleType'
+  | 'findPeopleGoal'
+  | 'outreachGoal'
+  | 'researchGoal'
+  | 'organizeGoal'
+  | 'icpTitles'
+  | 'icpVerticals'
+  | 'icpFreeText'
+>;
+
+function answersIn({ display_name, onboarding_data }: UserProfile): Answers {
+  const { selected_skills, goals, goal_followups, icp } = onboarding_data ?? {};
+  return {
+    name: display_name,
+    selectedSkills: selected_skills,
+    goals,
+    findPeopleType: goal_followups?.find_people?.type,
+    findPeopleGoal: goal_followups?.find_people?.goal,
+    outreachGoal: goal_followups?.outreach?.goal,
+    researchGoal: goal_followups?.research?.goal,
+    organizeGoal: goal_followups?.organize?.goal,
+    icpTitles: icp?.titles,
+    icpVerticals: icp?.target_verticals,
+    icpFreeText: icp?.free_text,
+  };
+}
+
+/** What the backend knows of the ideal customer goes before the answers, as far as it knows any. */
+export function assemblePersona(answers: Answers, icp: IcpProfile = {}): Persona {
+  return {
+    name: given(answers.name),
+    selectedSkills: answers.selectedSkills ?? [],
+    titles: given(icp.titles) ?? given(answers.icpTitles),
+    targetVerticals: filled(icp.target_verticals) ?? filled(answers.icpVerticals),
+    customerType: given(icp.customer_type) ?? filled(answers.findPeopleType)?.join(', '),
+    icpFreeText: given(answers.icpFreeText) ?? goalOf(answers),
+  };
+}
+
+/** What the user wants to reach, in their words: of the chosen goals before the others. */
+function goalOf(answers: Answers): string | undefined {
+  const texts = [
+    ['find-people', answers.findPeopleGoal],
+    ['outreach', answers.outreachGoal],
+    ['research', answers.researchGoal],
+    ['organize', answers.organizeGoal],
+  ] as const;
+  const told = texts.filter(([, text]) => given(text));
+  const [, text] = told.find(([goal]) => answers.goals?.includes(goal)) ?? told[0] ?? [];
+  return given(text);
+}
+
+const given = (text: string | null | undefined) => text?.trim() || undefined;
+const filled = (list: readonly string[] | null | undefined) => (list?.length ? list : undefined);

@@ -1,0 +1,67 @@
+import { Check, ChevronRight, Clock } from 'lucide-react';
+import type { Routine } from '../../../bridge/routines';
+import { useUI } from '../../app/ui-state';
+import { useAsk } from '../use-ask';
+import styles from './dashboard-home.module.css';
+
+interface Props {
+  /** Missing until one has run. */
+  routines: readonly Routine[] | undefined;
+  isRunning: boolean;
+  doneToday: number;
+}
+
+/** How the routines stand, in a few words, or the way to the first one. */
+export function RoutinesSummary({ routines, isRunning, doneToday }: Props) {
+  const ui = useUI();
+  const ask = useAsk();
+  if (!routines) {
+    return (
+      <button
+        type="button"
+        className={`${styles.press} ${styles.setUp}`}
+        onClick={() => ui.setActiveSidebarItem('routines')}
+      >
+        <Clock aria-hidden />
+        <span>
+          <strong>Set up a routine</strong>
+          <small>Automate recurring tasks like email digests, outreach, or reports</small>
+        </span>
+        <ChevronRight aria-hidden />
+      </button>
+    );
+  }
+  const active = routines.filter(({ enabled }) => enabled).length;
+  return (
+    <div className={styles.summary}>
+      <button
+        type="button"
+        className={styles.press}
+        onClick={() => ask('Show me the status of all my cron jobs')}
+      >
+        <i data-on={isRunning} />
+        {isRunning ? `${count(active, 'job')} active` : 'Jobs paused'}
+      </button>
+      {doneToday > 0 && (
+        <button
+          type="button"
+          className={styles.press}
+          onClick={() => ask('What tasks completed today? Give me a summary.')}
+        >
+          <Check aria-hidden data-tone="success" />
+          {doneToday} today
+        </button>
+      )}
+      <button
+        type="button"
+        className={styles.press}
+        onClick={() => ask('List all my scheduled routines and when they run next')}
+      >
+        <Clock aria-hidden />
+        {count(routines.length, 'routine')}
+      </button>
+    </div>
+  );
+}
+
+const count = (number: number, thing: string) => `${number} ${thing}${number === 1 ? '' : 's'}`;

@@ -131,6 +131,8 @@ test('without a network a new name is not lost', async () => {
   await openAccount('Priya Raman');
   await user.services.addFault({ kind: 'server-error', path: '/api/v1/accounts/*' });
   await button('Edit entity name').click();
+  await user.page.keyboard.press('Enter');
+  await button('Edit entity name').click();
   await user.page.getByRole('textbox', { name: 'Entity name' }).fill('Priya Raman-Holt');
   await button('Save entity name').click();
   await user.page.getByText('The name could not be saved').waitFor();
@@ -174,10 +176,7 @@ test('what the agent finds stands in the accounts, even if one quits at once', a
     .click();
   await button('View source dataset').waitFor();
   await tab('Activity').click();
-  await entry('Discovered: fintech companies in Berlin')
-    .or(entry(/^Discovered/))
-    .first()
-    .waitFor();
+  await entry(/^Discovered: .*Berlin/).waitFor();
   expect(await entry(/^Discovered/).count()).toBe(1);
   await button('Back').click();
 });
@@ -191,8 +190,10 @@ test('LinkedIn’s archive comes in, one person goes, and the rest go out as a t
   writeFileSync(answers, JSON.stringify({ kind: 'showOpenDialog', answer: [archive] }));
 
   await button('Import from LinkedIn').click();
+  await user.page.getByLabel('Search connections').fill('nobody at all');
   await button('Re-import').click();
   await user.page.getByText('Imported 250 new connections').waitFor();
+  expect(await user.page.getByLabel('Search connections').inputValue()).toBe('');
   await user.page.getByLabel('Search connections').fill('person 249');
   await button('Remove New Person 249').click();
   await button('Delete?').click();

@@ -29,6 +29,14 @@ test.each([
   ],
   [
     'exec',
+    {
+      command: `node linkedin-query.mjs send-message \\\n  --message "a; b" --url ${url} && node linkedin-query.mjs send-message --url other`,
+    },
+    '{"message_id": "m1"}',
+    'linkedin_message_sent m1',
+  ],
+  [
+    'exec',
     { command: `node /x/enrich-query.mjs enrich --table-id t --column-name 'Work mail'` },
     {},
     'lead_enriched t:Work mail:run-1',
@@ -53,6 +61,7 @@ test.each([
   ['leads-query', { subcommand: 'generate' }, { error: 'No seats left' }],
   ['leads-query', { subcommand: 'generate' }, { success: false }],
   ['leads-query', { subcommand: 'generate' }, 'Error: offline'],
+  ['leads-query', { subcommand: 'generate' }, '{"success": false}'],
 ])('%s %j that gave %j is nothing for the accounts', (tool, input, output) => {
   expect(call(tool, input, output)).toBeNull();
 });

@@ -33,9 +33,9 @@ const PROGRAMS: { name: RegExp; does: Record<string, (call: ProgramCall) => Read
  * or one that runs commands: then the program, what it is to do and its options stand in the command.
  */
 export function matchToolCall(call: ToolCallEvent): AccountEvent | null {
-  if (!hasSucceeded(call.output)) return null;
+  const output = readOutput(call.output);
+  if (!output) return null;
   const given = toObj(call.input);
-  const output = toObj(call.output);
   const program = PROGRAMS.find(({ name }) => name.test(call.tool));
   const command = program ? undefined : readCommand(given);
   const does = (program ?? command?.program)?.does ?? {};
@@ -53,11 +53,21 @@ export function matchToolCall(call: ToolCallEvent): AccountEvent | null {
 }
 
 /** A call is reported from its start on: only what has come of it counts, and only if it worked. */
-function hasSucceeded(output: unknown): boolean {
-  if (output === undefined || output === null) return false;
-  if (typeof output === 'string') return !/^\s*error\b/i.test(output);
-  const { error, isError, success } = toObj(output);
-  return !error && isError !== true && success !== false;
+function readOutput(output: unknown): Fields | undefined {
+  if (output === undefined || output === null) return undefined;
+  if (typeof output === 'string' && /^\s*error\b/i.test(output)) return undefined;
+  const record = toObj(typeof output === 'string' ? parse(output) : output);
+  const { error, isError, success } = record;
+  return error || isError === true || success === false ? undefined : record;
+}
+
+/** What a program has printed may be a record. */
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
 }
 
 function readLinkedIn(
@@ -91,6 +101,9 @@ function readSearch({ input, output, runId }: ProgramCall): Reading {
   };
 }
 
+/** All up to the end of one command. Behind a backslash and in quotes nothing ends it. */
+const WORDS = /^(?:\\[\s\S]|"(?:\\[\s\S]|[^"\\])*"|'[^']*'|[^\\"'\n;&|]+)*/;
+
 /** Finds the first of the programs in a command line, and the words behind it. */
 function readCommand({ command }: Fields) {
   if (typeof command !== 'string') return undefined;
@@ -98,9 +111,9 @@ function readCommand({ command }: Fields) {
     .filter(({ at }) => at >= 0)
     .sort((a, b) => a.at - b.at);
   if (!found) return undefined;
-  const [line = ''] = command.slice(found.at).split('\n');
-  const subcommand = /^\S+\s+([\w-]+)/.exec(line)?.[1] ?? '';
-  const options = [...line.matchAll(/\s--([a-z][\w-]*)[=\s]+(?:"([^"]*)"|'([^']*)'|(\S+))/gi)].map(
+  const [words = ''] = WORDS.exec(command.slice(found.at).replace(/^\S+/, '')) ?? [];
+  const subcommand = /^[\s\\]+([\w-]+)/.exec(words)?.[1] ?? '';
+  const options = [...words.matchAll(/\s--([a-z][\w-]*)[=\s]+(?:"([^"]*)"|'([^']*)'|(\S+))/gi)].map(
     ([, name = '', ...values]) => [name.replaceAll('-', '_'), values.find((value) => value)],
   );
   return { program: found.program, subcommand, options: Object.fromEntries(options) as Fields };

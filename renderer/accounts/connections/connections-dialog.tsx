@@ -15,7 +15,11 @@ export function ConnectionsDialog({ onClose }: { onClose: () => void }) {
   const stats = useNetworkStats();
   const [message, setMessage] = useState<Message>();
   const say = (tone: Message['tone']) => (text: string) => setMessage({ tone, text });
-  const importing = useImport(say('success'), say('error'));
+  const [importCount, setImportCount] = useState(0);
+  const importing = useImport((text) => {
+    say('success')(text);
+    setImportCount((count) => count + 1);
+  }, say('error'));
   const saving = useExport(say('error'));
   const start = () => {
     setMessage(undefined);
@@ -57,7 +61,8 @@ export function ConnectionsDialog({ onClose }: { onClose: () => void }) {
         empty={<ImportHelp isImporting={importing.isPending} onImport={start} />}
       >
         {() => (
-          <ConnectionsTable onError={say('error')}>
+          // What was searched for before may hide all that is new.
+          <ConnectionsTable key={importCount} onError={say('error')}>
             <Button busy={saving.isPending && saving.label} onClick={() => saving.mutate()}>
               <Download size={14} aria-hidden />
               Export CSV

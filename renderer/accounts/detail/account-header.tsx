@@ -74,11 +74,12 @@ function NameForm({ account, onEnd }: { account: Account; onEnd: () => void }) {
 
   const save = (event: FormEvent) => {
     event.preventDefault();
-    if (isSame) onEnd();
-    else if (!rename.isPending) rename.mutate(name.trim(), { onSuccess: onEnd });
+    if (!isSame && !rename.isPending) rename.mutate(name.trim(), { onSuccess: onEnd });
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+    // A form whose button is disabled takes no Enter itself.
+    const isOver = event.key === 'Escape' || (event.key === 'Enter' && isSame);
+    if (!isOver || event.nativeEvent.isComposing) return;
     event.preventDefault();
     if (!rename.isPending) onEnd();
   };

@@ -51,7 +51,10 @@ export function AccountSummary({ account }: { account: Account }) {
 
 /** Nothing for what leads nowhere outside. */
 function hrefOf({ identifier_type, identifier_value }: Identifier): string | undefined {
-  if (identifier_type === 'email') return `mailto:${encodeURIComponent(identifier_value)}`;
+  // Mail programs want the "@" as it is; the rest must not add fields to the mail.
+  if (identifier_type === 'email') {
+    return `mailto:${encodeURIComponent(identifier_value).replaceAll('%40', '@')}`;
+  }
   if (identifier_type !== 'linkedin_url') return undefined;
   return `https://${identifier_value.replace(/^https?:\/\//i, '')}`;
 }

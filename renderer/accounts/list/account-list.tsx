@@ -39,6 +39,9 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
   const isWide = useIsWide();
   const list = useRef<HTMLDivElement>(null);
   const isSearch = request.search.trim() !== '';
+  const pageCount = isSearch ? 0 : Math.ceil((query.data?.total ?? 0) / PAGE_SIZE);
+  // The last page may have lost its last row.
+  if (pageCount > 0 && request.page > pageCount) setRequest({ ...request, page: pageCount });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows begin at the top
   useEffect(() => void list.current?.scrollTo(0, 0), [request]);
@@ -95,13 +98,11 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
                   First {accounts.length} of {total.toLocaleString()}
                 </p>
               )}
-              {!isSearch && (
-                <Pager
-                  page={request.page}
-                  pageCount={Math.ceil(total / PAGE_SIZE)}
-                  onChange={(page) => setRequest({ ...request, page })}
-                />
-              )}
+              <Pager
+                page={request.page}
+                pageCount={pageCount}
+                onChange={(page) => setRequest({ ...request, page })}
+              />
             </>
           )}
         </QueryView>

@@ -66,6 +66,7 @@ test('without the network the start goes on, and the check says what is wrong', 
   const { env } = installation();
   writeFileSync(env.TINDRAL_UPDATE_CONFIG, 'provider: generic\nurl: http://127.0.0.1:1/\n');
   await user.open(env);
+  await expect.poll(user.application.log).toContain('Startup check failed');
   const answers = await user.page.evaluate(async () => [
     await window.api.updater.check(),
     await window.api.updater.getStartupStatus(),

@@ -6,14 +6,19 @@ export type CallLine = [speaker: 'you' | 'other', words: string];
 
 /** What machines without sound hear: a call with somebody who wants an offer. */
 export const madeUpCall: CallLine[] = [
-  ['other', 'good morning thank you for joining the call'],
-  ['you', 'hello everyone we ship the new version on friday'],
-  ['other', 'our budget for this quarter is fifty thousand dollars'],
-  ['you', 'please send the report to the sales team before the meeting tomorrow'],
-  ['other', 'we want to start the project in march can you send me the contract before monday'],
+  ['other', 'good morning everybody can you hear me'],
+  ['you', 'yes i can hear you very well'],
+  ['other', 'our team has thirty people and we need a better plan'],
+  ['you', 'what is your budget for this year'],
+  ['other', 'our budget is fifty thousand dollars'],
+  ['you', 'we can start on the first monday in march'],
+  ['other', 'can you send me the contract before monday'],
+  ['you', 'yes i will send you the contract on friday'],
+  ['other', 'great and i will talk to my manager about the price'],
 ];
 
-const VOICES = { you: 'kal16', other: 'rms' };
+/** These are the voices that small recognisers understand best. */
+const VOICES = { you: 'slt', other: 'rms' };
 const BETWEEN_LINES_S = 0.8;
 
 /**

@@ -34,7 +34,7 @@ beforeAll(async () => {
   vi.stubEnv('TINDRAL_WHISPER_DIR', join(import.meta.dirname, '../../../standins/whisper'));
   app.setPath('userData', folder);
   registerRecordingChannels();
-  const { you, other } = await speakCall(madeUpCall, folder);
+  const { you, other } = await speakCall(madeUpCall.slice(0, 5), folder);
   const record = (...files: string[]) => {
     const output = join(folder, 'track.webm');
     const inputs = files.flatMap((file) => ['-i', file]);
@@ -49,6 +49,8 @@ afterAll(() => {
   vi.unstubAllEnvs();
   rmSync(folder, { recursive: true });
 });
+
+const WORDS = /good morning.*very well.*thirty people.*your budget.*thousand/;
 
 /** Cut anywhere, as slices are. */
 const inPieces = (bytes: Uint8Array, count: number) =>
@@ -83,7 +85,7 @@ test('a recording tells who said what, in turn, and leaves nothing behind', asyn
     'You',
     'Speaker',
   ]);
-  expect(wordsOf(segments)).toMatch(/joining.*friday.*budget.*report.*contract/);
+  expect(wordsOf(segments)).toMatch(WORDS);
   const paths = await ask('meetings:recording:listChunks', A);
   expect(await ask('meetings:recording:cleanup', paths)).toEqual({ success: true });
   expect(existsSync(recordingsDir)).toBe(false);
@@ -99,8 +101,8 @@ test('a meeting that begins before the last one is written down changes nothing 
   await ask('meetings:recording:stop');
   const [a, b] = await Promise.all([transcriptOf(A), transcriptOf(B)]);
   expect([wordsOf(a), wordsOf(b)]).toEqual([
-    expect.stringMatching(/^hello everyone.*meeting tomorrow$/),
-    expect.stringMatching(/^good morning.*before monday$/),
+    expect.stringMatching(/^yes .*this year$/),
+    expect.stringMatching(/^good morning.*dollars$/),
   ]);
 });
 
@@ -110,7 +112,7 @@ test('without its tracks, all of the mixed recording is written down', async () 
   await ask('meetings:recording:stop');
   const segments = await transcriptOf(B.toUpperCase());
   expect(segments?.every(({ speaker }) => speaker === 'Speaker')).toBe(true);
-  expect(wordsOf(segments)).toMatch(/joining.*friday.*budget.*report.*contract/);
+  expect(wordsOf(segments)).toMatch(WORDS);
 });
 
 test('nothing outside the recordings is read or deleted, nor written without a recording', async () => {

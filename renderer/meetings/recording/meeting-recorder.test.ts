@@ -1,0 +1,232 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BridgeApi } from '../../../bridge';
+import { MeetingRecorder } from './meeting-recorder';
+import type { captureSound, Stream } from './sound-capture';
+
+const SEGMENTS = [{ speaker: 'You', timestamp: '00:01', text: 'hello' }];
+
+/** What the main process was asked for, in its order. */
+let asked: string[];
+let bridge: ReturnType<typeof fakeMeetings>;
+let widget: Record<'pause' | 'resume' | 'stop', () => void>;
+let level: number;
+let recorder: MeetingRecorder;
+let give: (stream: Stream, text: string) => void;
+const capture = vi.fn<typeof captureSound>();
+const apiProxy = vi.fn();
+
+function fakeMeetings() {
+  const answer =
+    <Args extends unknown[], Value>(name: string, value: Value) =>
+    async (...args: Args) => {
+      asked.push(
+        [name, ...args.map((one) => (one instanceof Uint8Array ? read(one) : one))].join(' '),
+      );
+      return value;
+    };
+  const hear = (name: keyof typeof widget) => (react: () => void) => {
+    widget[name] = react;
+    return () => {};
+  };
+  return {
+    recording: {
+      checkPermissions: vi.fn(async () => ({ mic: true, screen: true })),
+      start: vi.fn(answer<[string], object>('start', { success: true, recordingsDir: '/a' })),
+      state: vi.fn(async () => ({ isRecording: false })),
+      writeChunk: vi.fn(answer<[Uint8Array], object | null>('merged', {})),
+      writeTrackChunk: vi.fn(answer<[Uint8Array, string], object>('track', { success: true })),
+      stop: vi.fn(answer('stop', { chunkPaths: ['/a/1'] })),
+      listChunks: vi.fn(answer<[string], string[]>('list', ['/a/1'])),
+      cleanup: vi.fn(answer<[string[]], object>('cleanup', { success: true })),
+      showWidget: answer('show', undefined),
+      hideWidget: answer('hide', undefined),
+      sendAudioLevel: () => {},
+      sendElapsed: (seconds: number) => void asked.push(`elapsed ${seconds}`),
+      sendPausedState: (isPaused: boolean) => void asked.push(`paused ${isPaused}`),
+      onPauseFromWidget: hear('pause'),
+      onResumeFromWidget: hear('resume'),
+      onStopFromWidget: hear('stop'),
+    },
+    transcribe: vi.fn(async () => ({ success: true, segments: SEGMENTS })),
+  };
+}
+const read = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  widget = {} as typeof widget;
+  level = 0.5;
+  bridge = fakeMeetings();
+  vi.stubGlobal('window', {
+    api: { meetings: bridge as unknown as BridgeApi, tindral: { apiProxy } },
+  });
+  apiProxy.mockReset().mockImplementation(async (method, path) => {
+    asked.push(`${method} ${path}`);
+    return { success: true };
+  });
+  capture.mockReset().mockImplementation(async ({ onPiece, captureSystemAudio }) => {
+    give = (stream, text) => onPiece(stream, new Blob([text]));
+    return {
+      hasSystem: captureSystemAudio,
+      level: () => level,
+      pause: () => {},
+      resume: () => {},
+      stop: async () => give('mic', 'last'),
+      release: () => void asked.push('release'),
+    };
+  });
+  recorder = new MeetingRecorder(capture);
+  recorder.connect();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const record = async (id = 'A', seconds = 3) => {
+  await recorder.get().startRecording(id);
+  await vi.advanceTimersByTimeAsync(seconds * 1000);
+};
+
+test('a recording is written piece by piece, and becomes notes once its end is safe', async () => {
+  await record();
+  give('mic', 'first');
+  await vi.waitFor(() => expect(asked).toContain('track first mic'));
+  widget.pause();
+  await vi.advanceTimersByTimeAsync(60_000);
+  widget.resume();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(recorder.get().elapsed).toBe(5);
+  widget.stop();
+  await vi.waitFor(() => expect(recorder.get().processingStage).toBe('done'));
+  expect(asked).toEqual([
+    'start A',
+    'elapsed 0',
+    'show',
+    'track first mic',
+    'paused true',
+    'elapsed 3',
+    'paused false',
+    'track last mic',
+    'release',
+    'hide',
+    'stop',
+    'list A',
+    'POST /meetings/A/notes',
+    'cleanup /a/1',
+    'POST /meetings/A/structure',
+  ]);
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(recorder.get()).toMatchObject({ processingStage: null, isRecording: false, elapsed: 0 });
+});
+
+test('a piece that could not be written is told of, and comes again before the next', async () => {
+  await record();
+  bridge.recording.writeTrackChunk.mockResolvedValueOnce({ success: false });
+  give('sys', 'one');
+  await vi.waitFor(() => expect(recorder.get().audioWarning).toContain('disk'));
+  give('sys', 'two');
+  await vi.waitFor(() => expect(recorder.get().audioWarning).toBeNull());
+  expect(asked.slice(-2)).toEqual(['track one sys', 'track two sys']);
+});
+
+test('the next meeting ends the last one, whose notes are made all the same', async () => {
+  await record('A');
+  // A double click.
+  await Promise.all([record('B'), recorder.get().startRecording('C')]);
+  expect(recorder.get()).toMatchObject({ recordingMeetingId: 'B', isRecording: true });
+  await vi.waitFor(() => expect(asked).toContain('POST /meetings/A/structure'));
+  expect(asked.filter((line) => line.startsWith('start'))).toEqual(['start A', 'start B']);
+  expect(asked.indexOf('stop')).toBeLessThan(asked.indexOf('start B'));
+});
+
+test('notes that were given up are not saved, whatever is recorded next', async () => {
+  let finish = (_: { success: boolean; segments: typeof SEGMENTS }) => {};
+  bridge.transcribe.mockReturnValueOnce(
+    new Promise((resolve) => {
+      finish = resolve;
+    }),
+  );
+  await record('A');
+  const notes = recorder.get().stopAndTranscribe();
+  await vi.waitFor(() => expect(bridge.transcribe).toHaveBeenCalled());
+  recorder.get().cancelProcessing();
+  await record('B');
+  void recorder.get().stopAndTranscribe();
+  finish({ success: true, segments: SEGMENTS });
+  await notes;
+  await vi.waitFor(() => expect(asked).toContain('POST /meetings/B/structure'));
+  expect(asked).not.toContain('POST /meetings/A/notes');
+});
+
+test.each([
+  [
+    'no words',
+    () => bridge.transcribe.mockResolvedValue({ success: false, segments: [] }),
+    'No words',
+  ],
+  [
+    'a backend that refuses',
+    () => apiProxy.mockResolvedValue({ success: false, error: 'Read only' }),
+    'Read only',
+  ],
+])('%s: one reads why, and the sound is kept', async (_, fail, reason) => {
+  fail();
+  await record();
+  await recorder.get().stopAndTranscribe();
+  expect(recorder.get()).toMatchObject({
+    processingStage: null,
+    error: expect.stringMatching(new RegExp(`${reason}.*kept`)),
+  });
+  expect(bridge.recording.cleanup).not.toHaveBeenCalled();
+});
+
+test.each([
+  [
+    'no microphone',
+    () => bridge.recording.checkPermissions.mockResolvedValue({ mic: false, screen: true }),
+    'Microphone permission',
+    [],
+  ],
+  [
+    'no folder',
+    () => bridge.recording.start.mockResolvedValue({ success: false }),
+    'prepare',
+    ['hide', 'stop'],
+  ],
+  [
+    'no sound',
+    () => capture.mockRejectedValue(new Error('No audio sources')),
+    'No audio',
+    ['start A', 'hide', 'stop'],
+  ],
+])('%s: nothing is left open', async (_, fail, reason, expected) => {
+  fail();
+  await record();
+  const { isRecording, recordingMeetingId, error } = recorder.get();
+  expect([isRecording, recordingMeetingId, asked]).toEqual([false, null, expected]);
+  expect(error).toContain(reason);
+});
+
+test('trouble with the sound is told while it lasts', async () => {
+  level = 0;
+  capture.mockImplementationOnce(async (options) => ({
+    ...(await capture.getMockImplementation()!(options)),
+    hasSystem: false,
+  }));
+  await record('A', 11);
+  expect(recorder.get().audioWarning).toMatch(/only microphone.*No audio detected/);
+  level = 0.3;
+  await vi.advanceTimersByTimeAsync(200);
+  expect(recorder.get().audioWarning).toMatch(/only microphone[^.]*\. Check[^.]*\.$/);
+  level = 0;
+  await recorder.get().stopRecording();
+  expect(recorder.get().audioWarning).toBeNull();
+});
+
+test('a page that was loaded anew closes the recording it has lost', async () => {
+  bridge.recording.state.mockResolvedValue({ isRecording: true });
+  new MeetingRecorder(capture).connect();
+  await vi.waitFor(() => expect(asked).toEqual(['hide', 'stop']));
+});

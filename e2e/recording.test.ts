@@ -1,0 +1,65 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { withUser } from './user';
+
+const user = withUser();
+const recordings = join(user.home, '.config/Tindral Assistant/recordings');
+
+const button = (name: string) => user.page.getByRole('button', { name, exact: true });
+const text = (words: string | RegExp) => user.page.getByText(words, { exact: true });
+const widget = () =>
+  vi.waitFor(() => {
+    const pages = user.page.context().pages();
+    return pages.find((page) => page.url().startsWith('data:')) ?? Promise.reject('No widget yet');
+  });
+
+async function record(kind: string) {
+  await button('Record').click();
+  await user.page.getByRole('button', { name: kind }).click();
+  await button('Stop recording').waitFor();
+}
+
+beforeAll(async () => {
+  await user.open();
+  await user.signIn();
+  await button('Meetings').click();
+  await user.page.mouse.move(400, 300);
+});
+
+test('a call with a pause is recorded; one stops it in the small window and reads who said what', async () => {
+  // A minute of each slice is long for a test.
+  await user.page.evaluate(() => {
+    const { start } = MediaRecorder.prototype;
+    MediaRecorder.prototype.start = function () {
+      start.call(this, 4000);
+    };
+  });
+  await record('Meeting call');
+  await text('00:06').waitFor();
+  const capsule = await widget();
+  await capsule.getByRole('button', { name: 'Pause/Resume' }).click();
+  await text('Paused').waitFor();
+  await capsule.getByRole('button', { name: 'Resume', exact: true }).click();
+  await text('00:17').waitFor();
+  await capsule.getByRole('button', { name: 'Stop recording' }).click();
+
+  await text('All set!').waitFor();
+  await user.page.getByRole('button', { name: /^Recording / }).first().click();
+  await user.page.getByRole('tab', { name: 'Transcript' }).click();
+  const said = await user.page.getByRole('tabpanel').last().innerText();
+  expect(said).toMatch(/Speaker[^]*good morning[^]*You[^]*yes[^]*Speaker[^]*thirty people/);
+  expect(said).toMatch(/You[^]*your budget[^]*Speaker[^]*thousand dollars/);
+  expect(readdirSync(recordings)).toEqual([]);
+  expect(user.page.context().pages()).toHaveLength(1);
+});
+
+test('when the transcript can not be saved, one reads why, and the sound stays', async () => {
+  await user.services.addFault({ kind: 'failure', path: '*/notes', error: 'Meetings are full' });
+  await record('Microphone only');
+  await text('00:07').waitFor();
+  await button('Stop recording').click();
+  await user.page.getByText(/Meetings are full.*kept on this computer/).waitFor();
+  const [meeting] = readdirSync(recordings);
+  expect(existsSync(join(recordings, meeting!, 'track-mic-cumulative.webm'))).toBe(true);
+});

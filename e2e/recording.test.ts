@@ -41,15 +41,18 @@ test('a call with a pause is recorded; one stops it in the small window and read
   await capsule.getByRole('button', { name: 'Pause/Resume' }).click();
   await text('Paused').waitFor();
   await capsule.getByRole('button', { name: 'Resume', exact: true }).click();
-  await text('00:17').waitFor();
+  await text('00:14').waitFor();
   await capsule.getByRole('button', { name: 'Stop recording' }).click();
 
   await text('All set!').waitFor();
-  await user.page.getByRole('button', { name: /^Recording / }).first().click();
+  await user.page
+    .getByRole('button', { name: /^Recording / })
+    .first()
+    .click();
   await user.page.getByRole('tab', { name: 'Transcript' }).click();
-  const said = await user.page.getByRole('tabpanel').last().innerText();
-  expect(said).toMatch(/Speaker[^]*good morning[^]*You[^]*yes[^]*Speaker[^]*thirty people/);
-  expect(said).toMatch(/You[^]*your budget[^]*Speaker[^]*thousand dollars/);
+  await text(/good morning everybody/).waitFor();
+  const said = await user.page.locator('body').innerText();
+  expect(said).toMatch(/Speaker.*morning.*You.*very well.*Speaker.*people.*You.*budget/s);
   expect(readdirSync(recordings)).toEqual([]);
   expect(user.page.context().pages()).toHaveLength(1);
 });

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { app } from 'electron';
@@ -8,6 +8,7 @@ import type { BridgeRequests } from '../../../bridge';
 import type { RecordingTrack, TranscriptSegment } from '../../../bridge/meetings';
 import { madeUpCall, speakCall } from '../../../standins/electron/made-up-call';
 import { registerRecordingChannels } from './channels';
+import { transcribeAudio } from './speech-to-text';
 
 const handlers = new Map<string, unknown>();
 vi.mock('../../shell/channels', () => ({
@@ -104,6 +105,15 @@ test('a meeting that begins before the last one is written down changes nothing 
     expect.stringMatching(/^yes .*this year$/),
     expect.stringMatching(/^good morning.*dollars$/),
   ]);
+});
+
+test('what is written down in two pieces loses no word', async () => {
+  const track = join(folder, 'whole.webm');
+  writeFileSync(track, sound.sys);
+  const first = await transcribeAudio([track], { isOpen: true });
+  expect(first.end).toBeGreaterThan(8);
+  const rest = await transcribeAudio([track], { from: first.end });
+  expect(`${first.text} ${rest.text}`).toMatch(/hear me.*thirty people.*better plan.*thousand/s);
 });
 
 test('without its tracks, all of the mixed recording is written down', async () => {

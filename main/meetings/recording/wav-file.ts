@@ -29,16 +29,15 @@ export async function isSilent(path: string): Promise<boolean> {
 
 /**
  * Ends a piece of speech in the quietest moment near its end, so that no word is cut in two. The rest is
- * for the next piece to begin with.
+ * for the next piece to begin with; so is all of a piece that is too short to have such a moment.
  */
 export async function endInQuiet(path: string): Promise<void> {
   await withSound(path, async (file, { start, length }) => {
-    const searched = 2 * Math.min(SEARCHED_S * SAMPLE_RATE, Math.floor(length / 4));
-    if (searched < 2 * PAUSE_SAMPLES) return;
-    const from = length - searched;
+    const searched = SEARCHED_S * BYTES_A_SECOND;
+    const from = Math.max(0, length - searched);
     const bytes = new Uint8Array(searched);
     await file.read(bytes, 0, searched, start + from);
-    const kept = from + 2 * quietestSample(new Int16Array(bytes.buffer));
+    const kept = from < searched ? 0 : from + 2 * quietestSample(new Int16Array(bytes.buffer));
     await writeNumber(file, 4, start - 8 + kept);
     await writeNumber(file, start - 4, kept);
     await file.truncate(start + kept);

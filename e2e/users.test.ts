@@ -14,8 +14,21 @@ const filesWithKey = () =>
     .filter((file) => readFileSync(file, 'latin1').includes(ownKey));
 const startsOfGateway = () => user.application.log().split('Gateway ready').length - 1;
 
+const isLinked = () =>
+  user.page.evaluate(async () => (await window.api.whatsapp.getStatus()).linked);
+const ownSkills = () =>
+  user.page.evaluate(async () =>
+    (await window.api.skills.list())
+      .filter(({ author }) => author === 'user')
+      .map(({ name }) => name),
+  );
+const whenConnected = () =>
+  expect
+    .poll(() => user.page.evaluate(async () => (await window.api.whatsapp.getStatus()).known))
+    .toBe(true);
+
 test("the next user of the machine finds neither the last one's key nor their agent", async () => {
-  await user.open();
+  await user.open({ MOLTBOT_FAULTS: JSON.stringify({ whatsappLinksAfterMs: 100 }) });
   await user.page.evaluate(() => window.api.auth.login('demo@tindral.local', 'tindral-demo'));
   const name = /\*\*Name:\*\* (.*)/.exec(aboutTheUser())![1]!;
 
@@ -27,6 +40,13 @@ test("the next user of the machine finds neither the last one's key nor their ag
   expect(await setKey(ownKey)).toEqual({ success: true });
   expect(startsOfGateway()).toBeGreaterThan(before);
   expect(filesWithKey()).toEqual([expect.stringMatching(/auth-profiles.json$/)]);
+
+  const skill = { name: 'Mine', description: '', category: 'Custom', instructions: 'Do it' };
+  await user.page.evaluate((skill) => window.api.skills.create(skill), skill);
+  await whenConnected();
+  await user.page.evaluate(() => window.api.whatsapp.loginStart());
+  await user.page.evaluate(() => window.api.whatsapp.loginWait());
+  expect(await isLinked()).toBe(true);
 
   await user.page.evaluate(() => window.api.auth.logout());
   expect(await user.page.evaluate(() => window.api.byok.getConfig())).toMatchObject({
@@ -41,4 +61,13 @@ test("the next user of the machine finds neither the last one's key nor their ag
   await user.page.evaluate((code) => window.api.auth.verifyOtp('ben@example.com', code), code()!);
   expect(aboutTheUser()).toContain('**Name:** Ben');
   expect(aboutTheUser()).not.toContain(name);
+  await whenConnected();
+  expect(await isLinked()).toBe(false);
+  expect(await ownSkills()).toEqual([]);
+
+  await user.page.evaluate(() => window.api.auth.logout());
+  await user.page.evaluate(() => window.api.auth.login('demo@tindral.local', 'tindral-demo'));
+  await whenConnected();
+  expect(await isLinked()).toBe(true);
+  expect(await ownSkills()).toEqual(['Mine']);
 });

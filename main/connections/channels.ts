@@ -1,5 +1,6 @@
 import type { WhatsAppStatus } from '../../bridge/connections';
 import { getGatewayClient } from '../agent/gateway/gateway-client';
+import { onAgentHandedOver } from '../agent/persona/agent-owner';
 import { writeConnectionsFile } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { handle } from '../shell/channels';
@@ -37,6 +38,10 @@ function registerWhatsAppChannels(): void {
 /** Keeps the agent's notes true about whether it can use WhatsApp. */
 function tellAgent(): (status: WhatsAppStatus) => void {
   let told = '';
+  // The next user's agent has notes of its own.
+  onAgentHandedOver(() => {
+    told = '';
+  });
   return ({ linked, connected }) => {
     const state = `${linked} ${connected}`;
     if (state === told) return;

@@ -105,12 +105,15 @@ async function finishSignIn(user: AuthUser, way: string): Promise<SignInResult> 
 
 /** Answers whether the gateway has to start anew. */
 async function prepareAgent(user: AuthUser, way: string): Promise<boolean> {
-  const isNewOwner = await giveAgentTo(user).catch((error) => {
+  try {
+    const isNewOwner = await giveAgentTo(user);
+    const isWritten = await writePersonaFiles(user, way);
+    return isNewOwner || isWritten;
+  } catch (error) {
+    // Its files still name the last user, so that the next start tries again.
     console.error('[Auth] Failed to hand over the agent:', messageOf(error));
     return true;
-  });
-  const isWritten = await writePersonaFiles(user, way);
-  return isNewOwner || isWritten;
+  }
 }
 
 /** Answers whether the files changed. */

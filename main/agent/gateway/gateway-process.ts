@@ -68,6 +68,12 @@ export async function stopGateway(): Promise<void> {
   await host.stop();
 }
 
+/** Stops the gateway and its browser, which may outlive it: then nothing writes the agent's files. */
+export async function stopAgent(): Promise<void> {
+  await host.stop();
+  if (hasStartedBefore) killProcessOnPort(MANAGED_BROWSER_PORT);
+}
+
 /** Hears each time a gateway is ready and each time it has ended, be it stopped or crashed. */
 export function followGateway({ onReady, onEnd }: { onReady?(): void; onEnd?(): void }): void {
   if (onReady) ready.add(onReady);

@@ -16,6 +16,7 @@ export interface Notice {
 interface State {
   activeSidebarItem: SidebarItemId;
   isSettingsOpen: boolean;
+  isActivityOpen: boolean;
   accountsSubTab: 'entities' | 'datasets';
   selectedDatasetId: string | null;
   /** The account that Accounts shows over whatever it lists. */
@@ -24,19 +25,26 @@ interface State {
   skillsTab: 'browse' | 'scheduled' | null;
   /** The meeting that Meetings is to open. */
   pendingMeetingId: string | null;
+  /** The campaign that Campaigns is to open. */
+  pendingCampaignId: string | null;
   notice: Notice | null;
 }
 
 const START: State = {
   activeSidebarItem: 'home',
   isSettingsOpen: false,
+  isActivityOpen: false,
   accountsSubTab: 'entities',
   selectedDatasetId: null,
   openAccountId: null,
   skillsTab: null,
   pendingMeetingId: null,
+  pendingCampaignId: null,
   notice: null,
 };
+
+/** Nothing lies over what the user goes to. */
+const UNCOVERED = { isSettingsOpen: false, isActivityOpen: false };
 
 const UIContext = createContext<ReturnType<typeof createActions> | null>(null);
 const UIStateContext = createContext<State | null>(null);
@@ -72,17 +80,17 @@ function createActions(
     user,
     /** Sends a prompt, or runs a skill, in the open conversation and shows that. */
     sendMessage(prompt: string | RunnableSkill) {
-      set({ activeSidebarItem: 'chat', isSettingsOpen: false });
+      set({ activeSidebarItem: 'chat', ...UNCOVERED });
       void send(prompt);
     },
     /** Names come from links too: one that names nothing changes nothing. */
     setActiveSidebarItem(name: string) {
       const changes = destination(name);
-      if (changes) set({ isSettingsOpen: false, ...changes });
+      if (changes) set({ ...UNCOVERED, ...changes });
     },
     /** Shows an account over whatever Accounts lists. */
     openAccount: (openAccountId: string) =>
-      set({ activeSidebarItem: 'accounts', openAccountId, isSettingsOpen: false }),
+      set({ activeSidebarItem: 'accounts', openAccountId, ...UNCOVERED }),
     closeAccount: () => set({ openAccountId: null }),
     openDatasetFromAccounts(datasetId: string) {
       set({
@@ -90,15 +98,19 @@ function createActions(
         activeSidebarItem: 'accounts',
         accountsSubTab: 'datasets',
         selectedDatasetId: datasetId,
-        isSettingsOpen: false,
+        ...UNCOVERED,
       });
     },
     openMeeting: (pendingMeetingId: string) =>
-      set({ activeSidebarItem: 'meetings', pendingMeetingId, isSettingsOpen: false }),
+      set({ activeSidebarItem: 'meetings', pendingMeetingId, ...UNCOVERED }),
     /** Meetings has opened it. */
     forgetPendingMeeting: () => set({ pendingMeetingId: null }),
     /** The tab that Skills turns to, open or not. */
     setSkillsTab: (skillsTab: State['skillsTab']) => set({ skillsTab }),
+    openCampaign: (pendingCampaignId: string) =>
+      set({ activeSidebarItem: 'campaigns', pendingCampaignId, ...UNCOVERED }),
+    /** Campaigns has opened it. */
+    forgetPendingCampaign: () => set({ pendingCampaignId: null }),
     /** Skills has opened on it. */
     forgetSkillsTab: () => set({ skillsTab: null }),
     setAccountsSubTab: (accountsSubTab: State['accountsSubTab']) => set({ accountsSubTab }),
@@ -106,7 +118,8 @@ function createActions(
     /** Tells of something wherever the user is, until they have read it. */
     tell: (notice: Notice) => set({ notice }),
     closeNotice: () => set({ notice: null }),
-    openSettings: () => set({ isSettingsOpen: true }),
+    openSettings: () => set({ ...UNCOVERED, isSettingsOpen: true }),
+    showActivity: (isActivityOpen: boolean) => set({ ...UNCOVERED, isActivityOpen }),
     closeSettings: () => set({ isSettingsOpen: false }),
   };
 }

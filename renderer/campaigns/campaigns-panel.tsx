@@ -1,6 +1,6 @@
 import { Rocket } from 'lucide-react';
-import { useState } from 'react';
-import { useUI } from '../app/ui-state';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { useUI, useUIState } from '../app/ui-state';
 import { useIsWide } from '../app/use-is-wide';
 import { EmptyState } from '../ui';
 import styles from './campaigns-panel.module.css';
@@ -33,6 +33,7 @@ function Views({ onClose }: { onClose: () => void }) {
   const connections = useConnections();
   const openCampaign = (campaignId: string) => setView({ name: 'detail', campaignId });
   const toList = () => setView({ name: 'list' });
+  useAskedFor(openCampaign);
   // Beside the list nothing leads back to it, and the list has the cross.
   const back = isWide ? undefined : toList;
   const close = isWide ? undefined : onClose;
@@ -93,4 +94,16 @@ function Views({ onClose }: { onClose: () => void }) {
       )}
     </div>
   );
+}
+
+/** Opens the campaign that was chosen elsewhere. */
+function useAskedFor(open: (campaignId: string) => void): void {
+  const ui = useUI();
+  const { pendingCampaignId } = useUIState();
+  const openNow = useEffectEvent(open);
+  useEffect(() => {
+    if (pendingCampaignId === null) return;
+    openNow(pendingCampaignId);
+    ui.forgetPendingCampaign();
+  }, [ui, pendingCampaignId]);
 }

@@ -2,7 +2,13 @@ import { useEffect, useRef, useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
 import { ChatView, DropArea, useConnection } from '../chat';
 import { DemoTour, useDemoTour } from '../onboarding';
-import { CommandBar, DashboardHome, getRandomGreeting } from '../overview';
+import {
+  ActivitySidebar,
+  CommandBar,
+  DashboardHome,
+  getRandomGreeting,
+  SearchDialog,
+} from '../overview';
 import { ChatHeader } from './header/chat-header';
 import { HomeArea } from './home/home-area';
 import { NoticeLine } from './notice-line';
@@ -14,10 +20,12 @@ import { useWindowRequests } from './use-window-requests';
 
 /** The main screen: the rail, and beside it the chat or one of the panels. */
 export function UnifiedView() {
-  const { activeSidebarItem, isSettingsOpen } = useUIState();
+  const ui = useUI();
+  const { activeSidebarItem, isSettingsOpen, isActivityOpen } = useUIState();
   const [greeting] = useState(() => getRandomGreeting());
-  const [isCommandBarOpen, setIsCommandBarOpen] = useState(false);
-  useShortcuts(() => setIsCommandBarOpen(true));
+  const [finder, setFinder] = useState<'commands' | 'search'>();
+  const closeFinder = () => setFinder(undefined);
+  useShortcuts(() => setFinder('commands'));
   useWindowRequests();
   useHomeAfterDisconnect();
   const tour = useDemoTour();
@@ -28,11 +36,11 @@ export function UnifiedView() {
     <>
       <div className={styles.view} inert={tour.isActive}>
         <SidebarIconRail />
-        <div className={styles.content} inert={isSettingsOpen}>
+        <div className={styles.content} inert={isSettingsOpen || isActivityOpen}>
           <HomeArea greeting={greeting} />
           <ChatView
             isShown={activeSidebarItem === 'chat'}
-            header={<ChatHeader />}
+            header={<ChatHeader onSearch={() => setFinder('search')} />}
             whenEmpty={<DashboardHome />}
             isCovered={isShowingDashboard}
           />
@@ -40,7 +48,9 @@ export function UnifiedView() {
         </div>
         <DropArea />
         <NoticeLine />
-        {isCommandBarOpen && <CommandBar onClose={() => setIsCommandBarOpen(false)} />}
+        {isActivityOpen && <ActivitySidebar onClose={() => ui.showActivity(false)} />}
+        {finder === 'commands' && <CommandBar onClose={closeFinder} />}
+        {finder === 'search' && <SearchDialog onClose={closeFinder} />}
       </div>
       {tour.isActive && <DemoTour key={tour.run} onStep={setTourTarget} onStop={tour.stop} />}
     </>

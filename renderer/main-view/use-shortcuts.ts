@@ -1,8 +1,11 @@
 import { useEffect, useEffectEvent } from 'react';
+import { useUI, useUIState } from '../app/ui-state';
 import { focusComposer, isTyping, useChat, useIsWorking } from '../chat';
 
 /** The keys that work wherever the user is. */
 export function useShortcuts(openCommandBar: () => void): void {
+  const ui = useUI();
+  const { isActivityOpen } = useUIState();
   const { stop } = useChat();
   const isWorking = useIsWorking();
 
@@ -13,6 +16,9 @@ export function useShortcuts(openCommandBar: () => void): void {
     if (isCommand && event.key.toLowerCase() === 'k') {
       event.preventDefault();
       openCommandBar();
+    } else if (isCommand && event.key === '\\') {
+      event.preventDefault();
+      ui.showActivity(!isActivityOpen);
     } else if (event.key === '/' && !isCommand && !isTyping()) {
       event.preventDefault();
       focusComposer();

@@ -19,6 +19,8 @@ export interface PaletteRow {
   isCurrent?: boolean;
   /** Stands at the row's end: a badge, a key. */
   end?: ReactNode;
+  /** The window with the rows stays when this one is chosen. */
+  staysOpen?: boolean;
   /** `shiftKey` tells whether Shift was held. */
   onChoose: (how: { shiftKey: boolean }) => void;
 }
@@ -58,7 +60,7 @@ export function usePaletteList(
 
   const choose = (row: PaletteRow | undefined, { shiftKey }: { shiftKey: boolean }) => {
     if (!row) return;
-    onChosen?.();
+    if (!row.staysOpen) onChosen?.();
     row.onChoose({ shiftKey });
   };
   const onKeyDown = (event: KeyboardEvent): boolean => {
@@ -108,12 +110,14 @@ interface Props {
   label: string;
   list: PaletteListState;
   empty?: ReactNode;
+  /** Stands under the rows, or alone. */
+  after?: ReactNode;
   /** Details stand under their labels. */
   stacked?: boolean;
   className?: string;
 }
 
-export function PaletteList({ label, list, empty, stacked, className = '' }: Props) {
+export function PaletteList({ label, list, empty, after, stacked, className = '' }: Props) {
   const { listId, groups, activeRow } = list;
   const hasRows = groups.some(({ rows }) => rows.length > 0);
   const activeId = activeRow && `${listId}-${activeRow.id}`;
@@ -140,6 +144,7 @@ export function PaletteList({ label, list, empty, stacked, className = '' }: Pro
           {empty}
         </div>
       )}
+      {after}
     </div>
   );
 }

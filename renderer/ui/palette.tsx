@@ -19,6 +19,8 @@ interface Props {
   groups: readonly PaletteGroup[];
   /** Stands where no row is: "Nothing found", "Searching...". */
   empty?: ReactNode;
+  /** Stands under the rows, or alone. */
+  after?: ReactNode;
   /** A line or controls under the rows. */
   footer?: ReactNode;
   onClose: () => void;
@@ -34,6 +36,7 @@ export function Palette({
   toolbar,
   groups,
   empty = 'Nothing found',
+  after,
   footer,
   onClose,
 }: Props) {
@@ -62,7 +65,7 @@ export function Palette({
             {fieldEnd}
           </label>
           {toolbar}
-          <PaletteList label={label} list={list} empty={empty} stacked />
+          <PaletteList label={label} list={list} empty={empty} after={after} stacked />
           {footer && <footer className={styles.footer}>{footer}</footer>}
         </Radix.Content>
       </Radix.Portal>

@@ -43,7 +43,7 @@ export class Chat {
   readonly watched = new Observable<string | undefined>(undefined);
 
   /** The message that the reader is on the way to. */
-  readonly sought = new Observable<string | undefined>(undefined);
+  readonly sought = new Observable<{ messageId?: string } | undefined>(undefined);
 
   private readonly agentEvents: AgentEvents;
   private readonly sending: Sending;
@@ -145,10 +145,10 @@ export class Chat {
   readonly search = (query: string) =>
     searchMessages(query, this.conversations.tasks.value, this.transcripts.peek);
 
-  /** Opens a conversation at one of its messages. */
-  readonly showMessage = (taskId: string, messageId: string): void => {
+  /** Opens a conversation at one of its messages, the first unless told otherwise. */
+  readonly showMessage = (taskId: string, messageId?: string): void => {
     this.conversations.switchTask(taskId);
-    this.sought.set(messageId);
+    this.sought.set({ messageId });
   };
 
   /**

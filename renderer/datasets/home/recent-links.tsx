@@ -51,7 +51,7 @@ export function RecentLinks() {
         {data && data.campaigns.length > 0 && (
           <Column title="Campaigns" onHeaderClick={openCampaigns}>
             {data.campaigns.map(({ id, name, status }) => (
-              <LinkRow key={id} label={name} hint={status} onClick={openCampaigns} />
+              <LinkRow key={id} label={name} hint={status} onClick={() => ui.openCampaign(id)} />
             ))}
           </Column>
         )}

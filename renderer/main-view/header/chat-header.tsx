@@ -1,4 +1,5 @@
-import { ChevronDown, SquarePen } from 'lucide-react';
+import { Activity, ChevronDown, Search, SquarePen } from 'lucide-react';
+import { useUI } from '../../app/ui-state';
 import {
   focusComposer,
   NotificationBell,
@@ -12,8 +13,13 @@ import { ConversationSwitcher } from '../../overview';
 import { IconButton } from '../../ui';
 import styles from './chat-header.module.css';
 
+interface Props {
+  onSearch: () => void;
+}
+
 /** Which conversation is open, and the way to the others and to everything else. */
-export function ChatHeader() {
+export function ChatHeader({ onSearch }: Props) {
+  const ui = useUI();
   const { conversations } = useChat();
   const tasks = useTasks();
   const activeTaskId = useActiveTaskId();
@@ -43,6 +49,12 @@ export function ChatHeader() {
         }
       />
       <div className={styles.actions}>
+        <IconButton label="Search everything" onClick={onSearch}>
+          <Search aria-hidden />
+        </IconButton>
+        <IconButton label="Activity" onClick={() => ui.showActivity(true)}>
+          <Activity aria-hidden />
+        </IconButton>
         <IconButton label="New conversation" onClick={begin}>
           <SquarePen aria-hidden />
         </IconButton>

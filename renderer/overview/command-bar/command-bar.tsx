@@ -14,7 +14,7 @@ import {
 import { type ReactNode, useState } from 'react';
 import { conversationOf, type Routine } from '../../../bridge/routines';
 import { errorText } from '../../app/friendly-errors';
-import { useUI } from '../../app/ui-state';
+import { useUI, useUIState } from '../../app/ui-state';
 import {
   type ConversationTask,
   DEFAULT_TASK_NAME,
@@ -37,14 +37,8 @@ const MAX_JOBS = 6;
 const MAX_SKILLS = 4;
 const MAX_LABEL = 60;
 
-interface Props {
-  /** Shows or hides the activity. */
-  onActivity?: () => void;
-  onClose: () => void;
-}
-
 /** Everything that can be done from anywhere, found by typing. */
-export function CommandBar({ onActivity, onClose }: Props) {
+export function CommandBar({ onClose }: { onClose: () => void }) {
   const [query, setQuery] = useState('');
   const section = (id: string, label: string, items: CommandItem[], most = items.length) => {
     const found = items.filter((item) => matches(item, query)).slice(0, most);
@@ -53,7 +47,7 @@ export function CommandBar({ onActivity, onClose }: Props) {
   const skills = useSkillItems();
   const groups = [
     section('action', 'Quick Actions', useQuickActions()),
-    section('command', 'Commands', useCommands(onActivity)),
+    section('command', 'Commands', useCommands()),
     section('task', 'Conversations', useConversationItems(), MAX_CONVERSATIONS),
     { id: 'message', label: 'Messages', rows: useMessageItems(query).map(rowOf) },
     section('job', 'Cron Jobs', useJobItems(), MAX_JOBS),
@@ -126,8 +120,9 @@ function useQuickActions(): CommandItem[] {
 
 const COMMAND_KEY = /mac/i.test(navigator.platform) ? '⌘' : 'Ctrl+';
 
-function useCommands(onActivity?: () => void): CommandItem[] {
+function useCommands(): CommandItem[] {
   const ui = useUI();
+  const { isActivityOpen } = useUIState();
   const { conversations } = useChat();
   return [
     {
@@ -146,17 +141,13 @@ function useCommands(onActivity?: () => void): CommandItem[] {
         ui.setActiveSidebarItem('chat');
       },
     },
-    ...(onActivity
-      ? [
-          {
-            id: 'sidebar',
-            label: 'Toggle sidebar',
-            icon: <TextAlignStart aria-hidden />,
-            shortcut: `${COMMAND_KEY}\\`,
-            action: onActivity,
-          },
-        ]
-      : []),
+    {
+      id: 'sidebar',
+      label: 'Toggle sidebar',
+      icon: <TextAlignStart aria-hidden />,
+      shortcut: `${COMMAND_KEY}\\`,
+      action: () => ui.showActivity(!isActivityOpen),
+    },
   ];
 }
 

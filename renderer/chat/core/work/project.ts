@@ -42,6 +42,8 @@ export type Project = ProjectKind & {
   conversationId: string;
   /** The message that asked for it. */
   requestId: string;
+  /** What was asked for, in the user's words. */
+  request?: string;
   name: string;
   status: ProjectStatus;
   progress?: Progress;

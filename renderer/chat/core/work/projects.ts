@@ -14,7 +14,7 @@ import type { AgentMessage, ChatMessage, UserMessage } from '../types';
 import { createProjectFromMessage, newProject, updateProjectFromMessage } from './create-project';
 import { countOf, outcomeOf, STOPPED } from './job-outcome';
 import { isOpen, type Project, type ProjectStatus, withActivity } from './project';
-import { nameProject } from './wording';
+import { isAcknowledgement, nameProject } from './wording';
 
 const LOOK_EVERY_MS = 1_000;
 const SAVE_AFTER_MS = 2_000;
@@ -172,7 +172,9 @@ export class Projects {
     return this.add(newProject(ids, beginning, this.now()), request);
   }
 
-  private add(project: Project, request: UserMessage): Project {
+  private add(begun: Project, request: UserMessage): Project {
+    const messages = this.deps.transcripts.of(begun.conversationId).value;
+    const project = { ...begun, request: findUserRequest(messages, request) };
     this.set([...this.all.value, project].slice(-MAX_PROJECTS));
     if (request.content.length >= 10 && !readRunningSkill(request.content)) {
       void this.giveTitle(project.id, request.content);
@@ -251,6 +253,21 @@ function requestBehind(
   const earlier = messages.slice(0, messages.indexOf(run));
   const before = earlier.findLast(({ type }) => type !== 'status');
   return before?.type === 'user' ? before : undefined;
+}
+
+const MAX_REQUEST = 300;
+
+/** What a message asks for; "Yes, please" asks for what was said before. */
+function findUserRequest(
+  messages: readonly ChatMessage[],
+  request: UserMessage,
+): string | undefined {
+  return messages
+    .slice(0, messages.indexOf(request) + 1)
+    .filter(({ type }) => type === 'user')
+    .map(({ content }) => (readRunningSkill(content) ? '' : content.trim()))
+    .findLast((text) => text.length >= 10 && !isAcknowledgement(text))
+    ?.slice(0, MAX_REQUEST);
 }
 
 function isBeingWritten(message: ChatMessage): boolean {

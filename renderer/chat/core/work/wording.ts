@@ -96,6 +96,8 @@ export function addressIn(input: unknown): string | undefined {
 const ACKNOWLEDGEMENT =
   /^(?:ok|okay|sure|got it|yes|no|yeah|yep|nope|thanks|thank you|cool|nice|good|great|alright|hmm|right)\b/i;
 
+export const isAcknowledgement = (text: string): boolean => ACKNOWLEDGEMENT.test(text);
+
 /** Names a project after what the user asked for, or else after what the agent is seen doing. */
 export function nameProject(
   request: string,
@@ -104,7 +106,7 @@ export function nameProject(
   toolCalls: Calls,
 ): string {
   const asked = request.trim();
-  const isUsable = asked.length >= 10 && /\s/.test(asked) && !ACKNOWLEDGEMENT.test(asked);
+  const isUsable = asked.length >= 10 && /\s/.test(asked) && !isAcknowledgement(asked);
   if (!isUsable) return extractTaskName(text, type, toolCalls);
 
   const goal = extractGoal(asked);

@@ -140,3 +140,13 @@ test('a short title takes the place of the detected name', async () => {
   await settled();
   expect(work(window)[0]?.[0]).toBe('Five Leads');
 });
+
+test('a project remembers what was asked for, not the "yes" that set it off', async () => {
+  const window = await TestWindow.connected();
+  await window.chat.send('Find five leads for me');
+  window.main.says(window.open, 'run-1', 'Shall I go ahead?', { type: 'result' });
+  await window.chat.send('Yes, please go ahead');
+  const call = { runId: 'run-2', sessionKey: window.open, timestamp: 1, tool: 'browser' };
+  window.main.emit('agent:tool-call', call);
+  expect(window.chat.projects.all.value[0]?.request).toBe('Find five leads for me');
+});

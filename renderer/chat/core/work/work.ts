@@ -4,7 +4,15 @@ import { isOpen, type Project } from './project';
 export interface Work
   extends Pick<
     Project,
-    'id' | 'conversationId' | 'name' | 'type' | 'status' | 'currentAction' | 'progress'
+    | 'id'
+    | 'conversationId'
+    | 'requestId'
+    | 'request'
+    | 'name'
+    | 'type'
+    | 'status'
+    | 'currentAction'
+    | 'progress'
   > {
   startedAt: Date;
   /** Absent while it is under way or paused. */
@@ -16,11 +24,14 @@ export interface Work
 }
 
 export function workOf(project: Project): Work {
-  const { id, conversationId, name, type, status, currentAction, progress } = project;
+  const { id, conversationId, requestId, request, name, type, status, currentAction, progress } =
+    project;
   const isUnderWay = isOpen(project) || status === 'paused';
   return {
     id,
     conversationId,
+    requestId,
+    request,
     name,
     type,
     status,

@@ -128,7 +128,7 @@ function useSought(ids: readonly string[], missing: number, content: ElementRef)
   useEffect(() => {
     if (!wanted) return;
     // Only the latest messages are kept: an older one is nearest to the first of them.
-    const index = Math.max(0, ids.indexOf(wanted));
+    const index = Math.max(0, ids.indexOf(wanted.messageId ?? ''));
     if (index < missing) return;
     setFound({ id: ids[index] });
     sought.set(undefined);

@@ -1,0 +1,79 @@
+import { useMutation } from '@tanstack/react-query';
+import { errorText } from '../../app/friendly-errors';
+import type { ProjectAction } from '../../chat';
+import { Banner, Button, ProgressBar } from '../../ui';
+import styles from './activity-sidebar.module.css';
+import { type ActivityItem, useAct } from './use-activity';
+
+const LONG_TEXT = 50;
+
+interface Props {
+  item: ActivityItem;
+  kind: 'attention' | 'running' | 'paused';
+  isExpanded: boolean;
+  onExpand: (isExpanded: boolean) => void;
+  onOpen: () => void;
+}
+
+const ACTIONS: Record<Props['kind'], readonly [label: string, action: ProjectAction][]> = {
+  attention: [
+    ['Retry', 'retry'],
+    ['Dismiss', 'dismiss'],
+  ],
+  running: [
+    ['Pause', 'pause'],
+    ['Stop', 'stop'],
+  ],
+  paused: [
+    ['Resume', 'resume'],
+    ['Dismiss', 'dismiss'],
+  ],
+};
+
+/** One piece of work, and what can be done with it. */
+export function ActivityCard({ item, kind, isExpanded, onExpand, onOpen }: Props) {
+  const { name, currentAction, progress, isTalk } = item;
+  const act = useAct();
+  const { mutate, isPending, error } = useMutation({
+    mutationFn: (action: ProjectAction) => act(item, action),
+  });
+  const isLong = currentAction.length > LONG_TEXT;
+  return (
+    <article className={styles.card}>
+      <h3>
+        <button type="button" className={styles.name} onClick={onOpen}>
+          {name}
+        </button>
+      </h3>
+      {currentAction && <p data-clamped={isLong && !isExpanded}>{currentAction}</p>}
+      {isLong && (
+        <Button variant="link" size="sm" onClick={() => onExpand(!isExpanded)}>
+          {isExpanded ? '← show less' : 'show more →'}
+        </Button>
+      )}
+      {progress && (
+        <div className={styles.progress}>
+          <ProgressBar value={(progress.current / progress.total) * 100} label={name} />
+          {Math.round((progress.current / progress.total) * 100)}%
+        </div>
+      )}
+      <footer>
+        {ACTIONS[kind].map(([label, action]) =>
+          isTalk && action === 'pause' ? null : (
+            <Button
+              key={action}
+              size="sm"
+              variant={action === 'retry' ? 'primary' : 'secondary'}
+              aria-label={`${label} ${name}`}
+              disabled={isPending}
+              onClick={() => mutate(action)}
+            >
+              {label}
+            </Button>
+          ),
+        )}
+      </footer>
+      {error && <Banner tone="error">{errorText(error)}</Banner>}
+    </article>
+  );
+}

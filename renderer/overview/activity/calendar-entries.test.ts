@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import {
+  durationOf,
+  getMonthDates,
+  getTasksForView,
+  move,
+  type TaskEntry,
+  titleOf,
+} from './calendar-entries';
+
+const entry = (name: string, startedAt: Date, endedAt?: Date): TaskEntry => ({
+  id: name,
+  conversationId: 'one',
+  name,
+  status: 'completed',
+  currentAction: '',
+  activities: [],
+  startedAt,
+  endedAt,
+});
+
+test.each<[Parameters<typeof titleOf>[0], string]>([
+  [{ request: 'Please find leads in Oslo', name: 'x', type: 'task' }, 'Find leads in Oslo'],
+  [{ name: 'Send 5 mails', type: 'campaign' }, 'Send 5 mails'],
+  [{ name: 'Okta admin review', type: 'research' }, 'Research task'],
+  [{ name: 'browser task', type: 'task' }, 'Task'],
+  [{ name: 'ada@b.co asked', type: 'routine' }, 'Scheduled routine'],
+  [{ name: 'One, two, three, four: go', type: 'campaign' }, 'Outreach campaign'],
+])('%j is titled "%s"', (work, title) => {
+  expect(titleOf(work)).toBe(title);
+});
+
+test('a day keeps the order of the entries, weeks and months begin with the newest', () => {
+  const entries = [
+    entry('Sunday', new Date(2026, 2, 1, 9)),
+    entry('Saturday', new Date(2026, 2, 7, 23)),
+    entry('Next week', new Date(2026, 2, 8, 0)),
+    entry('Before', new Date(2026, 1, 28, 12)),
+    entry('No day', new Date(Number.NaN)),
+    entry('Sunday, later', new Date(2026, 2, 1, 10)),
+  ];
+  const shown = (...[view, date, search = '']: [TaskView, Date, string?]) =>
+    getTasksForView(entries, view, date, search).map(({ name }) => name);
+  type TaskView = Parameters<typeof getTasksForView>[1];
+  expect(shown('day', new Date(2026, 2, 1))).toEqual(['Sunday', 'Sunday, later']);
+  expect(shown('week', new Date(2026, 2, 4))).toEqual(['Saturday', 'Sunday, later', 'Sunday']);
+  expect(shown('month', new Date(2026, 2, 31), 'SUN')).toEqual(['Sunday, later', 'Sunday']);
+  expect(shown('month', new Date(2026, 2, 31), '  ')).toHaveLength(4);
+});
+
+test('a month is shown in whole weeks, and the next one follows even a 31st', () => {
+  expect(getMonthDates(new Date(2026, 1, 10))).toHaveLength(28);
+  expect(getMonthDates(new Date(2026, 7, 10))).toHaveLength(42);
+  expect(move(new Date(2026, 0, 31), 'month', 1)).toEqual(new Date(2026, 1, 28));
+});
+
+test.each([
+  [0, 'Just now'],
+  [12, '12m'],
+  [65, '1h 5m'],
+])('%i minutes are "%s"', (minutes, text) => {
+  const now = new Date(2026, 2, 1, 12);
+  const start = new Date(now.getTime() - minutes * 60_000);
+  expect(durationOf(entry('x', start), now)).toBe(text);
+});

@@ -1,11 +1,11 @@
 /** Where the links of online meetings lead, subdomains included. */
-export const ALLOWED_MEET_HOSTS = [
-  'meet.google.com',
-  'zoom.us',
-  'teams.microsoft.com',
-  'teams.live.com',
-  'webex.com',
-];
+export const MEET_HOSTS = {
+  meet: 'meet.google.com',
+  zoom: 'zoom.us',
+  teams: 'teams.microsoft.com',
+  personalTeams: 'teams.live.com',
+  webex: 'webex.com',
+};
 
 /** Whether a link that stands in a calendar event may be opened as its meeting. */
 export function isSafeMeetLink(link: string | null | undefined): link is string {
@@ -13,6 +13,6 @@ export function isSafeMeetLink(link: string | null | undefined): link is string 
   const { protocol, hostname } = new URL(link);
   return (
     protocol === 'https:' &&
-    ALLOWED_MEET_HOSTS.some((host) => hostname === host || hostname.endsWith(`.${host}`))
+    Object.values(MEET_HOSTS).some((host) => hostname === host || hostname.endsWith(`.${host}`))
   );
 }

@@ -133,7 +133,7 @@ export const meetings = {
     onRecordingAutoStop: signal('recording:stop-from-widget'),
     onOverlayRecord: listener(
       'meetings:detection:overlay-record',
-      sig<(meeting: { appId: string; eventId?: string }) => void>(),
+      sig<(meeting: { appId: string; title: string; eventId?: string }) => void>(),
     ),
     onOverlayDismissed: listener(
       'meetings:detection:overlay-dismissed',

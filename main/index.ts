@@ -1,6 +1,7 @@
 import { app } from 'electron';
 import { captureErrors, startAnalytics } from './analytics';
 import { initializeDeals } from './deals';
+import { startMeetingDetectors } from './meetings/detection';
 import { migrateLegacyGatewayAuth } from './shell/legacy-credentials';
 import { registerProtocol, setupDeepLinkHandlers, setupSingleInstance } from './shell/link-scheme';
 import { useLoginShellPath } from './shell/login-shell-path';
@@ -44,6 +45,7 @@ async function startUp(): Promise<void> {
     setupDeepLinkHandlers,
     initializeDeals,
     startUpdates,
+    startMeetingDetectors,
     refreshOnResume,
     showWindowOnActivation,
   ];

@@ -83,6 +83,7 @@ const parts = {
   main: () => nodeBundle('dist/main', { index: 'main/index.ts' }),
   bridge: () => preloadBundle('preload'),
   widget: () => preloadBundle('recording-widget-preload'),
+  overlay: () => preloadBundle('detection-overlay-preload'),
   renderer: pageBundle,
   electron: () =>
     nodeBundle('dist/standins/electron', {

@@ -8,6 +8,7 @@ import { registerBackendChannels } from '../backend/channels';
 import { registerConnectionChannels } from '../connections/channels';
 import { registerDatasetChannels } from '../datasets/channels';
 import { registerDealChannels } from '../deals';
+import { registerDetectionChannels } from '../meetings/detection';
 import { registerRecordingChannels } from '../meetings/recording/channels';
 import { registerPermissionChannels } from '../permissions/channels';
 import { registerRoutineChannels } from '../routines/channels';
@@ -41,6 +42,7 @@ const features = [
   registerRoutineChannels,
   registerDealChannels,
   registerRecordingChannels,
+  registerDetectionChannels,
   registerPermissionChannels,
 ];
 

@@ -4,6 +4,7 @@ import { cleanupProxySecret } from '../agent/gateway/gateway-config';
 import { stopGateway } from '../agent/gateway/gateway-process';
 import { getTindralStateDir } from '../agent/state-dir';
 import { endAnalytics } from '../analytics';
+import { stopMeetingDetectors } from '../meetings/detection';
 import { stopPrograms } from '../meetings/recording/programs';
 import { setQuitting } from '../shell/quitting';
 import { cancelPendingUpdate } from '../updates';
@@ -24,6 +25,7 @@ function run(): void {
   setQuitting();
   const steps = [
     endAnalytics,
+    stopMeetingDetectors,
     cancelPendingUpdate,
     () => getGatewayClient().disconnect(),
     stopGateway,

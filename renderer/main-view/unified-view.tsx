@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
 import { ChatView, DropArea, useConnection } from '../chat';
+import { useMeetingDetection } from '../meetings';
 import { DemoTour, useDemoTour } from '../onboarding';
 import {
   ActivitySidebar,
@@ -28,6 +29,7 @@ export function UnifiedView() {
   useShortcuts(() => setFinder('commands'));
   useWindowRequests();
   useHomeAfterDisconnect();
+  useMeetingDetection();
   const tour = useDemoTour();
   const [tourTarget, setTourTarget] = useState<string>();
   const isShowingDashboard = tour.isActive && tourTarget?.startsWith('dashboard');

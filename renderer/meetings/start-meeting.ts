@@ -22,6 +22,14 @@ export async function joinAndRecord(start: StartRecording, event: CalendarEvent)
   await start(idOf(meeting));
 }
 
+/** Records a meeting that was noticed; one that isn't in the calendar has no event. */
+export async function recordDetected(
+  start: StartRecording,
+  { title, eventId }: { title: string; eventId?: string },
+): Promise<void> {
+  await start(idOf(await createMeeting({ title, calendar_event_id: eventId })));
+}
+
 async function openLink(link: string): Promise<void> {
   try {
     await window.api.openExternal(link);

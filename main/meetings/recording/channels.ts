@@ -4,6 +4,7 @@ import { shell, systemPreferences } from 'electron';
 import type { BridgeRequests } from '../../../bridge';
 import type { RecordingTrack, TranscriptionResult } from '../../../bridge/meetings';
 import { handle } from '../../shell/channels';
+import { hideDetectionOverlay } from '../detection';
 import {
   appendToTrack,
   getRecordingState,
@@ -82,6 +83,7 @@ async function checkPermissions() {
 type Started = Awaited<ReturnType<BridgeRequests['meetings:recording:start']>>;
 
 async function start(meetingId: string): Promise<Started> {
+  hideDetectionOverlay();
   const recordingsDir = await startCapture(idOf(meetingId));
   live.set(meetingId, new LiveTranscript(meetingId));
   const missing = whatIsMissing();

@@ -14,6 +14,7 @@ const handlers = new Map<string, unknown>();
 vi.mock('../../shell/channels', () => ({
   handle: (channel: string, handler: unknown) => handlers.set(channel, handler),
   listen: () => {},
+  safeSend: () => {},
 }));
 const ask = <Channel extends keyof BridgeRequests>(
   channel: Channel,

@@ -1,0 +1,81 @@
+import type { Clock } from '../../../bridge/clock';
+import { isSafeMeetLink } from '../../../bridge/meet-links';
+
+/** A meeting that a card offers to record. */
+export interface OverlayRequest {
+  title: string;
+  subtitle: string;
+  appId: string;
+  /** Of the calendar. */
+  eventId?: string;
+  meetLink?: string;
+}
+
+export interface OverlayWindow {
+  close: () => void;
+}
+
+interface Deps {
+  clock: Clock;
+  open: (request: OverlayRequest, onClosed: () => void) => OverlayWindow;
+  openLink: (link: string) => void;
+  onRecord: (request: OverlayRequest) => void;
+  onDismiss: (request: OverlayRequest) => void;
+  /** Hears that the user let the card go by. */
+  onTimeout: (request: OverlayRequest) => void;
+}
+
+export const AUTO_DISMISS_MS = 30_000;
+const SUPPRESS_AFTER_ACTION_MS = 60_000;
+
+/** The card on the screen that tells of a meeting. There is one at most, and none right after an answer. */
+export class DetectionOverlay {
+  private card: { request: OverlayRequest; window: OverlayWindow } | undefined;
+  private suppressUntil = 0;
+  private cancelTimeout = () => {};
+
+  constructor(private readonly deps: Deps) {}
+
+  readonly show = (request: OverlayRequest): void => {
+    const { clock, open, onTimeout } = this.deps;
+    if (clock.now() < this.suppressUntil) return;
+    this.hide();
+    const shown = isSafeMeetLink(request.meetLink) ? request : { ...request, meetLink: undefined };
+    const window = open(shown, () => {
+      if (this.card?.window === window) this.hide();
+    });
+    this.card = { request: shown, window };
+    this.cancelTimeout = clock.after(AUTO_DISMISS_MS, () => {
+      this.hide();
+      onTimeout(shown);
+    });
+  };
+
+  hide(): void {
+    this.cancelTimeout();
+    const { card } = this;
+    this.card = undefined;
+    card?.window.close();
+  }
+
+  join(): void {
+    const link = this.card?.request.meetLink;
+    if (link) this.deps.openLink(link);
+  }
+
+  record(): void {
+    this.answer(this.deps.onRecord);
+  }
+
+  dismiss(): void {
+    this.answer(this.deps.onDismiss);
+  }
+
+  private answer(react: (request: OverlayRequest) => void): void {
+    const { card } = this;
+    if (!card) return;
+    this.suppressUntil = this.deps.clock.now() + SUPPRESS_AFTER_ACTION_MS;
+    this.hide();
+    react(card.request);
+  }
+}

@@ -1,6 +1,9 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useEffect, useRef } from 'react';
 import { z } from 'zod';
 import { messageOf } from '../../bridge/message-of';
+import { errorText } from '../app/friendly-errors';
+import { useUI } from '../app/ui-state';
 
 const time = z.string().regex(/^\d\d:\d\d/);
 
@@ -20,6 +23,14 @@ const KEY = ['outreach-settings'];
 export function useOutreachSettings(onFailure: (error: string) => void) {
   const queries = useQueryClient();
   const settings = useQuery({ queryKey: KEY, queryFn: load });
+  const { tell } = useUI();
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
 
   const change = async (patch: Partial<OutreachSettings>) => {
     const before = queries.getQueryData<OutreachSettings>(KEY);
@@ -35,7 +46,9 @@ export function useOutreachSettings(onFailure: (error: string) => void) {
     if (answer.success) return;
     const names = Object.keys(patch) as (keyof OutreachSettings)[];
     show(Object.fromEntries(names.map((name) => [name, before?.[name]])));
-    onFailure(answer.error);
+    // What is saved on closing may fail when nobody looks here any more.
+    if (isShown.current) onFailure(answer.error);
+    else tell({ text: `Your outreach limits were not saved. ${errorText(answer.error)}` });
   };
   return { settings, change };
 }

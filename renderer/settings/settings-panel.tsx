@@ -1,10 +1,9 @@
-import { lazy, Suspense, useState } from 'react';
+import { useState } from 'react';
 import { useNotificationSettings } from '../app/app-settings';
+import { onDemand } from '../app/on-demand';
 import { useUIState } from '../app/ui-state';
 
-const SettingsOverlay = lazy(async () => ({
-  default: (await import('./overlay')).SettingsOverlay,
-}));
+const SettingsOverlay = onDemand(async () => (await import('./overlay')).SettingsOverlay);
 
 /** Settings, whenever they are open. They open again where they were closed. */
 export function SettingsPanel({ signOut }: { signOut: () => Promise<void> }) {
@@ -12,9 +11,5 @@ export function SettingsPanel({ signOut }: { signOut: () => Promise<void> }) {
   useNotificationSettings();
   const [tab, setTab] = useState('connections');
   if (!isSettingsOpen) return null;
-  return (
-    <Suspense>
-      <SettingsOverlay tab={tab} onTab={setTab} signOut={signOut} />
-    </Suspense>
-  );
+  return <SettingsOverlay tab={tab} onTab={setTab} signOut={signOut} />;
 }

@@ -3,10 +3,12 @@ import { act, type ReactNode, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { QueryProvider } from '../app/queries';
 import { fakeBridge, mount } from '../app/testing';
+import { UIProvider, useUIState } from '../app/ui-state';
 import { afterLogin } from './connections/linkedin-accounts';
 import { LinkedInDialog } from './connections/linkedin-dialog';
 import { DraftField } from './draft-field';
 import { loadPreferences, savePreferences } from './preferences/agent-preferences';
+import { LimitsTab } from './tabs/limits-tab';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -55,6 +57,36 @@ test('a limit is saved after a pause, on leaving the field and when settings clo
   type('Emails', '150');
   unmount();
   expect(saved).toEqual([15, 0, 150]);
+});
+
+function LimitsAndNotice() {
+  const [isOpen, setIsOpen] = useState(true);
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(false)}>
+        Close
+      </button>
+      <output>{useUIState().notice?.text}</output>
+      {isOpen && <LimitsTab />}
+    </>
+  );
+}
+
+test('a limit that can’t be saved on closing is told of elsewhere', async () => {
+  const updateOnboardingPrefs = async () => ({ success: false, error: 'Full' }) as const;
+  const getProfile = async () => ({ success: true, profile: {} }) as never;
+  fakeBridge({ user: { getProfile, updateOnboardingPrefs } });
+  mount(
+    <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
+      <QueryProvider>
+        <LimitsAndNotice />
+      </QueryProvider>
+    </UIProvider>,
+  );
+  await act(() => vi.advanceTimersByTimeAsync(10));
+  type('Emails', '150');
+  await press('Close');
+  expect(document.querySelector('output')?.textContent).toContain('limits were not saved');
 });
 
 test.each([

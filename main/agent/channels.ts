@@ -13,6 +13,7 @@ import {
 } from './gateway/gateway-process';
 import { getByokConfig } from './own-key/own-key';
 import { OwnKeyReports } from './own-key/own-key-reports';
+import { onAgentHandedOver } from './persona/agent-owner';
 import type { LongJobs } from './progress/long-jobs';
 import { SignInFailsafe } from './progress/sign-in-failsafe';
 import { getTindralStateDir } from './state-dir';
@@ -52,6 +53,8 @@ export function registerAgentChannels(): void {
     datasetLink: (tableId) => `${getTindralWebUrl()}/datasets/${tableId}`,
   });
   chatTurns = turns;
+  // What one user's agent found is not for the next one's.
+  onAgentHandedOver(() => jobs.stop('disconnected'));
   new SignInFailsafe(async () => getAuthService()?.ensureFreshToken()).listenTo(client);
   runRegistry.onChange = (runningTaskIds) => safeSend('task:running-state', { runningTaskIds });
   handle('task:get-running', () => ({ runningTaskIds: runRegistry.runningTaskIds() }));

@@ -7,16 +7,18 @@ const show = vi.fn(async () => true);
 const send = vi.fn();
 let close = () => {};
 let client: EventEmitter;
+let browser: AgentBrowser;
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
   client = new EventEmitter();
-  new AgentBrowser({
+  browser = new AgentBrowser({
     window: { show, noticeClosing: (onClosed) => (close = onClosed), ignoreClosing: () => {} },
     registry: { taskOf: (runId) => (runId === 'r' ? 'x' : undefined) },
     send,
     area: () => area,
-  }).listenTo(client);
+  });
+  browser.listenTo(client);
 });
 afterEach(() => vi.useRealTimers());
 
@@ -50,4 +52,10 @@ test('a browser that opens slowly is shown with the next step', async () => {
 test("a routine's browser is shown, and no conversation hears of it", async () => {
   await act('routine');
   expect([show.mock.calls.length, send.mock.calls.length]).toEqual([1, 0]);
+});
+
+test('a browser that is not open is not reported as shown', async () => {
+  show.mockResolvedValueOnce(false);
+  await expect(browser.show()).rejects.toThrow('not open');
+  await expect(browser.show()).resolves.toBeUndefined();
 });

@@ -35,9 +35,10 @@ export class AgentBrowser {
     client.on('connected', () => this.forgetRuns());
   }
 
+  /** Fails when there is no browser to be seen: nobody can take that over. */
   async show(): Promise<void> {
     const { window, area = besideMainWindow } = this.deps;
-    await window.show(area());
+    if (!(await window.show(area()))) throw new Error('The browser is not open');
   }
 
   /** Whoever closed it is shown it again when the agent goes on in it. */

@@ -78,8 +78,8 @@ export class Enrichment implements Job {
   }
 
   private tellResults(rows: unknown[]): void {
-    const { tableId, sessionKey, deps } = this;
-    deps.tellAgent(sessionKey, enrichmentResults(this.latest, rows, deps.datasetLink(tableId)));
+    const { tableId, deps } = this;
+    deps.tellAgent(this, enrichmentResults(this.latest, rows, deps.datasetLink(tableId)));
   }
 }
 

@@ -6,8 +6,8 @@ export interface JobDeps {
   send: SafeSend;
   /** Reads from the backend. */
   read(path: string): Promise<unknown>;
-  /** Gives the agent the results, for it to present them in the conversation. */
-  tellAgent(sessionKey: string, message: string): void;
+  /** Gives the agent a job's results, for it to present them in the conversation. */
+  tellAgent(job: Job, message: string): void;
   /** Where people open a dataset in the browser. */
   datasetLink(tableId: string): string;
 }

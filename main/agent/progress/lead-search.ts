@@ -63,7 +63,7 @@ export class LeadSearch implements Job {
   }
 
   private async tellResults(): Promise<void> {
-    const { tableId, sessionKey, deps, latest } = this;
+    const { tableId, deps, latest } = this;
     const rows =
       latest.found > 0
         ? await deps.read(rowsPath(tableId)).then(extractRowList, (error) => {
@@ -71,6 +71,6 @@ export class LeadSearch implements Job {
             return [];
           })
         : [];
-    deps.tellAgent(sessionKey, leadResults(latest, rows, deps.datasetLink(tableId)));
+    deps.tellAgent(this, leadResults(latest, rows, deps.datasetLink(tableId)));
   }
 }

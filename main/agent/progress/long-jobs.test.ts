@@ -10,6 +10,7 @@ const queued = { table_id: table, column_name: 'Mail', rows_queued: 2 };
 let backend: Record<string, unknown>;
 let reports: Record<string, unknown>[];
 let told: [string, string][];
+let isAgentAway: boolean;
 let jobs: LongJobs;
 beforeEach(() => {
   vi.useFakeTimers();
@@ -17,13 +18,19 @@ beforeEach(() => {
   backend = {};
   reports = [];
   told = [];
+  isAgentAway = false;
   jobs = new LongJobs({
     send: (_channel, ...[payload]) => void reports.push(payload as Record<string, unknown>),
     read: async (path) => {
       if (!(path in backend)) throw new Error('The backend is away');
       return backend[path];
     },
-    tellAgent: (...message) => void told.push(message),
+    tell: async (sessionKey, message) => {
+      if (isAgentAway) return { success: false, error: 'Not connected' };
+      told.push([sessionKey, message]);
+      return { success: true };
+    },
+    generateRunId: () => 'run',
     datasetLink: (id) => `https://web/datasets/${id}`,
   });
 });
@@ -74,7 +81,7 @@ test('two conversations search at once; each hears of its own and gets its resul
 
 test.each([
   ['its end', () => jobs.stop('stopped', 'a'), 'stopped', []],
-  ['the loss of the gateway', () => jobs.stop('disconnected'), 'disconnected', []],
+  ['the end of the connection', () => jobs.stop('disconnected'), 'disconnected', []],
   ['a word of the agent that it is over', () => signal('completed'), 'finished', []],
   ['a backend that stays away', () => pass(700_000), 'limit', [['a', expect.any(String)]]],
 ])('a search has a last word after %s', async (_what, happen, ended, messages) => {
@@ -86,6 +93,22 @@ test.each([
   await pass(10_000);
   expect(reports).toHaveLength(count);
   expect(told).toEqual(messages);
+});
+
+test('results that are due while the agent is away reach it when it is back, unless stopped', async () => {
+  isAgentAway = true;
+  startSearch('a', table);
+  startSearch('b', other);
+  searchStands(table, 'completed', 4);
+  searchStands(other, 'completed', 4);
+  await pass(60_000);
+  jobs.stop('stopped', 'b');
+  expect(lastOf('a')).toMatchObject({ found: 4, ended: 'finished' });
+  isAgentAway = false;
+  jobs.noteConnected();
+  jobs.noteConnected();
+  await pass(0);
+  expect(told).toEqual([['a', expect.stringContaining('Found: 4 leads')]]);
 });
 
 function signal(status: string) {

@@ -1,7 +1,9 @@
 import type { EnrichProgressPayload, JobEnd, ToolCallEvent } from '../../../bridge/agent';
+import type { Done } from '../../../bridge/results';
 import { makeRoom } from '../make-room';
 import type { ProgressSignal } from '../turns/progress-signals';
 import { readToolCall, searchLinkedIn } from './detect-jobs';
+import { DueResults } from './due-results';
 import { Enrichment } from './enrichment';
 import type { Job, JobDeps } from './job';
 import { LeadSearch } from './lead-search';
@@ -9,6 +11,12 @@ import { ToldProgress } from './told-progress';
 
 /** How long after the start of a search a link to a dataset is taken for its result. */
 const LEAD_GEN_FALLBACK_WINDOW_MS = 120_000;
+
+export interface LongJobsDeps extends Omit<JobDeps, 'tellAgent'> {
+  /** Says something to the agent in a conversation, as the run of the given id. */
+  tell(sessionKey: string, message: string, runId: string): Promise<Done>;
+  generateRunId(): string;
+}
 
 /**
  * The long jobs that the agent has started in each conversation. They are recognised in its tool calls
@@ -19,9 +27,19 @@ export class LongJobs {
   private readonly jobs = new Map<string, Job>();
   private readonly searchesBegun = new Map<string, number>();
   private readonly told: ToldProgress;
+  private readonly results: DueResults;
+  private readonly deps: JobDeps;
 
-  constructor(private readonly deps: JobDeps) {
+  constructor(deps: LongJobsDeps) {
     this.told = new ToldProgress(deps.send);
+    this.results = new DueResults(deps.tell, deps.generateRunId);
+    this.deps = {
+      ...deps,
+      tellAgent: (job, message) => {
+        // It may have been stopped while its rows were fetched.
+        if ([...this.jobs.values()].includes(job)) this.results.add(job.sessionKey, message);
+      },
+    };
   }
 
   isAtWork(sessionKey: string): boolean {
@@ -80,14 +98,20 @@ export class LongJobs {
     else this.enrich(sessionKey, payload);
   }
 
-  /** Nothing more is heard of what only the run told. */
-  noteRunEnd(sessionKey: string): void {
+  /** Nothing more is heard of what only a conversation's run told, or any run. */
+  noteRunEnd(sessionKey?: string): void {
     this.told.end('disconnected', sessionKey);
+  }
+
+  /** The agent can hear what has ended meanwhile: the backend works on without it. */
+  noteConnected(): void {
+    this.results.noteConnected();
   }
 
   /** Ends the following of a conversation's jobs, or of all. */
   stop(how: JobEnd, sessionKey?: string): void {
     this.told.end(how, sessionKey);
+    this.results.drop(sessionKey);
     for (const [key, job] of this.jobs) {
       if (sessionKey && job.sessionKey !== sessionKey) continue;
       // When the agent looks at it again, it is followed again.

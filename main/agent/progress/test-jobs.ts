@@ -6,7 +6,8 @@ export function jobsWithoutBackend(send: SafeSend): LongJobs {
   return new LongJobs({
     send,
     read: () => new Promise(() => {}),
-    tellAgent: () => {},
+    tell: async () => ({ success: true }),
+    generateRunId: () => 'run',
     datasetLink: (tableId) => `https://example.com/datasets/${tableId}`,
   });
 }

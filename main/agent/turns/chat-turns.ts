@@ -91,9 +91,9 @@ export class ChatTurns {
   }
 
   /** Says something to the agent in a conversation, on the application's own behalf. */
-  tell(sessionKey: string, message: string): Promise<Done> {
+  tell(sessionKey: string, message: string, runId?: string): Promise<Done> {
     const text = `[SYSTEM] ${message}`;
-    return this.deliver(text, sessionKey, (sending) => this.run(text, sending));
+    return this.deliver(text, sessionKey, (sending) => this.run(text, sending, [], runId));
   }
 
   /**

@@ -1,14 +1,13 @@
 import type { GatewayClient } from '../gateway/gateway-client';
 import { GatewayLink } from '../gateway/gateway-link';
-import type { JobDeps } from '../progress/job';
-import { LongJobs } from '../progress/long-jobs';
+import { LongJobs, type LongJobsDeps } from '../progress/long-jobs';
 import { ChatTurns, type ChatTurnsDeps } from './chat-turns';
 import { EventForwarding, type ForwardingDeps } from './event-forwarding';
 
 interface ConversationsDeps
   extends Omit<ChatTurnsDeps, 'client' | 'prepareGateway' | 'jobs'>,
     Omit<ForwardingDeps, 'jobs'>,
-    Omit<JobDeps, 'tellAgent'> {
+    Omit<LongJobsDeps, 'tell' | 'generateRunId'> {
   client: GatewayClient;
   token: string;
   followGateway(listener: { onReady(): void; onEnd(): void }): void;
@@ -24,10 +23,8 @@ export function openConversations(deps: ConversationsDeps) {
   );
   const jobs = new LongJobs({
     ...deps,
-    tellAgent: async (sessionKey, message) => {
-      const told = await turns.tell(sessionKey, message);
-      if (!told.success) console.error('[Progress] Results did not reach the agent:', told.error);
-    },
+    tell: (...message) => turns.tell(...message),
+    generateRunId: () => client.generateRunId(),
   });
   const forwarding = new EventForwarding({ ...deps, jobs });
   forwarding.listenTo(client);

@@ -1,6 +1,8 @@
 import { EventEmitter } from 'node:events';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Done } from '../../../bridge/results';
 import type { SafeSend } from '../../shell/channels';
+import { LongJobs } from '../progress/long-jobs';
 import { jobsWithoutBackend } from '../progress/test-jobs';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
@@ -9,6 +11,7 @@ let registry: RunRegistry;
 let client: EventEmitter & { isConnected(): boolean };
 let sent: [string, Record<string, unknown>][];
 let isGatewayReady: boolean;
+let listen: (jobs: LongJobs) => void;
 const clearModelCooldown = vi.fn();
 const onAnswer = vi.fn();
 beforeEach(() => {
@@ -18,14 +21,16 @@ beforeEach(() => {
   isGatewayReady = true;
   const send: SafeSend = (channel, ...[payload]) =>
     void sent.push([channel, payload as Record<string, unknown>]);
-  new EventForwarding({
-    registry,
-    send,
-    jobs: jobsWithoutBackend(send),
-    isGatewayReady: () => isGatewayReady,
-    clearModelCooldown,
-    onAnswer,
-  }).listenTo(client);
+  listen = (jobs) =>
+    new EventForwarding({
+      registry,
+      send,
+      jobs,
+      isGatewayReady: () => isGatewayReady,
+      clearModelCooldown,
+      onAnswer,
+    }).listenTo(client);
+  listen(jobsWithoutBackend(send));
 });
 
 test("a run's messages reach its conversation until its result is there", () => {
@@ -74,4 +79,27 @@ test('runs outlive a lost connection, but not a lost gateway', () => {
   isGatewayReady = false;
   client.emit('disconnected');
   expect(registry.runningTaskIds()).toEqual([]);
+});
+
+test('a search is followed while the agent is away, which gets the results with the connection', async () => {
+  vi.useFakeTimers();
+  const tell = vi.fn(async () => ({ success: client.isConnected() }) as Done);
+  const jobs = new LongJobs({
+    send: () => {},
+    read: async () => ({ status: 'completed_no_results' }),
+    tell,
+    generateRunId: () => 'run',
+    datasetLink: (id) => id,
+  });
+  listen(jobs);
+  const table_id = '10000000-0000-4000-8000-000000000000';
+  jobs.noteToolCall('x', { input: 'leads-query generate', output: { table_id } });
+  const isConnected = vi.spyOn(client, 'isConnected').mockReturnValue(false);
+  client.emit('disconnected');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(tell).toHaveBeenCalledOnce();
+  isConnected.mockReturnValue(true);
+  client.emit('connected');
+  expect(tell).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
 });

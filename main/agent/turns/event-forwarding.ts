@@ -34,6 +34,7 @@ export class EventForwarding {
     client.on('tool-call', (event: ToolCallEvent) => this.forwardToolCall(event));
     client.on('connected', () => {
       registry.doubtRuns();
+      this.deps.jobs.noteConnected();
       send('agent:status', { connected: true });
     });
     client.on('disconnected', () => this.handleDisconnect());
@@ -123,6 +124,6 @@ export class EventForwarding {
     this.deps.send('agent:status', { connected: false });
     // A gateway that is still there goes on with its runs, and they come back with the connection.
     if (!this.deps.isGatewayReady()) this.endLostRuns();
-    this.deps.jobs.stop('disconnected');
+    this.deps.jobs.noteRunEnd();
   }
 }

@@ -32,6 +32,7 @@ export { isStopIntent } from '../../../bridge/stop-intent';
 export { ACCEPT, endingOf } from './attachments/file-kinds';
 export type { StagedAttachment } from './attachments/staging';
 export { type AttachmentRef, formatFileSize, isImage } from './attachments/types';
+export type { MessageCard } from './cards';
 export { DEFAULT_TASK_NAME, hasContent, lastUse, latestFirst } from './conversations';
 export { type Feedback, getFeedback, saveFeedback } from './feedback';
 export {

@@ -132,3 +132,18 @@ test.each(['{"half', '{}', 'null', '[null, 5, {}]'])('damaged records %s count a
   expect(store.loadTasks()).toEqual([]);
   expect(store.loadTaskMessages('1')).toEqual([]);
 });
+
+test('a stored message keeps its cards, but none that could not be drawn', () => {
+  const storage = new FakeStorage();
+  const summary = {
+    type: 'summary',
+    data: { title: 'Search', items: [{ label: 'Found', value: 3 }] },
+  };
+  const cards = [summary, { type: 'summary', data: {} }, { type: 'chart', data: {} }, null];
+  const message = { id: 'r', type: 'agent', content: 'Done.', timestamp: 0, cards };
+  storage.setItem('tindral_task_msgs_v8_ada_1', JSON.stringify([message]));
+  const [read] = new ConversationStorage(storage, new FakeArchive(), 'ada').loadTaskMessages('1')!;
+  expect(read).toMatchObject({
+    cards: [{ type: 'summary', data: { items: [{ label: 'Found', value: '3' }] } }],
+  });
+});

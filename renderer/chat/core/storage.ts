@@ -1,5 +1,6 @@
 import type { Archive } from './archive';
 import type { AttachmentRef } from './attachments/types';
+import { readCards } from './cards';
 import { endUnfinished } from './messages';
 import { keysOf, StorageRoom } from './storage-room';
 import type { KeyValueStore } from './surroundings';
@@ -256,12 +257,19 @@ function isoTime(message: ChatMessage | undefined): string | undefined {
 /** JSON knows no dates. */
 function revive(message: ChatMessage): ChatMessage {
   const timestamp = new Date(message.timestamp);
-  if (message.type !== 'agent' || !message.contentHistory) return { ...message, timestamp };
-  const contentHistory = message.contentHistory.map((snapshot) => ({
-    ...snapshot,
-    timestamp: new Date(snapshot.timestamp),
-  }));
-  return { ...message, timestamp, contentHistory };
+  if (message.type !== 'agent') return { ...message, timestamp };
+  const { contentHistory, cards } = message;
+  return {
+    ...message,
+    timestamp,
+    ...(contentHistory && {
+      contentHistory: contentHistory.map((snapshot) => ({
+        ...snapshot,
+        timestamp: new Date(snapshot.timestamp),
+      })),
+    }),
+    ...(cards && { cards: readCards(cards) }),
+  };
 }
 
 function reviveProject(project: Project): Project {

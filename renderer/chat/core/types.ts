@@ -1,4 +1,5 @@
 import type { AttachmentRef } from './attachments/types';
+import type { MessageCard } from './cards';
 
 /** One conversation. Its id is also the agent's session key. Dates are ISO 8601 texts. */
 export interface ConversationTask {
@@ -38,6 +39,7 @@ export interface AgentMessage extends MessageBase {
   isRouterReply?: true;
   toolCalls?: ToolCallRecord[];
   contentHistory?: ContentSnapshot[];
+  cards?: readonly MessageCard[];
 }
 
 /** A line of the application's own, such as a send that failed. */

@@ -5,6 +5,7 @@ import { BrowserHelp } from '../browser/browser-help';
 import { CopyButton } from '../copy-button';
 import { Markdown } from '../markdown/markdown';
 import { ActionTrace } from './action-trace';
+import { InlineCards } from './inline-cards';
 import styles from './message-block.module.css';
 import { JobProgressList } from './operation-progress-indicator';
 import { Rating } from './rating';
@@ -32,6 +33,7 @@ export function AgentRow({ message, text, isLatest }: Props) {
             <Markdown text={text} isGrowing={isWriting} isStopped={reply?.interrupted} />
           </div>
         )}
+        {reply?.cards?.length ? <InlineCards cards={reply.cards} /> : null}
         {reply?.toolCalls?.length ? (
           <ActionTrace toolCalls={reply.toolCalls} status={reply.status} isLatest={isLatest} />
         ) : null}

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, expect } from 'vitest';
 import { freePort, newHome, runApp, runServices, servicesEnv } from '../scripts/run-app.mjs';
 
 type App = Awaited<ReturnType<typeof runApp>>;
@@ -33,6 +33,22 @@ export class User {
     await this.page.getByPlaceholder('Work email').fill(email);
     await this.page.getByPlaceholder('Password').fill(password);
     await this.page.getByRole('button', { name: 'Sign in with email' }).click();
+  }
+
+  /** Makes an account, with the code that the local services send. */
+  async signUp(email: string, firstName: string): Promise<void> {
+    const { page, services } = this;
+    const before = services.lines.length;
+    await page.evaluate(
+      ([email, firstName]) => window.api.auth.signup(email!, 'long enough', firstName),
+      [email, firstName],
+    );
+    const code = () => /\b(\d{6})\b/.exec(services.lines.slice(before).join('\n'))?.[1];
+    await expect.poll(code).toBeDefined();
+    await page.evaluate(
+      ([email, code]) => window.api.auth.verifyOtp(email!, code!),
+      [email, code()],
+    );
   }
 }
 

@@ -55,10 +55,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
   });
   await expect.poll(filesWithKey).toEqual([]);
 
-  await user.page.evaluate(() => window.api.auth.signup('ben@example.com', 'long enough', 'Ben'));
-  const code = () => /\b(\d{6})\b/.exec(user.services.lines.join('\n'))?.[1];
-  await expect.poll(code).toBeDefined();
-  await user.page.evaluate((code) => window.api.auth.verifyOtp('ben@example.com', code), code()!);
+  await user.signUp('ben@example.com', 'Ben');
   expect(aboutTheUser()).toContain('**Name:** Ben');
   expect(aboutTheUser()).not.toContain(name);
   await whenConnected();

@@ -20,8 +20,10 @@ export function onDemand<Props extends object>(
   // biome-ignore lint/correctness/noComponentHookFactories: made once, where its module is loaded
   return function OnDemand(props) {
     const [, redraw] = useState({});
+    // It may arrive between the first drawing and the effect below.
+    const [wasLoaded] = useState(() => Loaded !== undefined);
     useEffect(() => {
-      if (Loaded) return;
+      if (wasLoaded) return;
       prepare().then(
         () => redraw({}),
         // For whoever catches the errors of drawing.
@@ -30,7 +32,7 @@ export function onDemand<Props extends object>(
             throw error;
           }),
       );
-    }, []);
+    }, [wasLoaded]);
     return Loaded ? <Loaded {...props} /> : placeholder;
   };
 }

@@ -61,6 +61,7 @@ export function PermissionsSetup({ inline = false, stepInfo, onComplete }: Props
         bounds={bounds}
         viewport={viewport}
         stepInfo={stepInfo}
+        isTransparent={!inline}
       />
     );
     return inline ? createPortal(cutout, document.body) : cutout;

@@ -20,10 +20,14 @@ interface Props {
   bounds: SettingsWindowBounds;
   viewport: Viewport;
   stepInfo?: StepInfo;
+  /** The window can be seen through. */
+  isTransparent: boolean;
 }
 
 /** Covers the screen around System Settings, and says beside it what to do there. */
-export function SettingsCutout({ state, guide, bounds, viewport, stepInfo }: Props) {
+export function SettingsCutout({ state, guide, bounds, viewport, ...rest }: Props) {
+  const { stepInfo, isTransparent } = rest;
+  useTransparentPage(isTransparent);
   const { focusedIdx, perms } = state;
   const { key } = PERMS[focusedIdx]!;
   const hole = cutoutOf(bounds, viewport.origin());
@@ -83,6 +87,16 @@ export function SettingsCutout({ state, guide, bounds, viewport, stepInfo }: Pro
       </div>
     </div>
   );
+}
+
+/** Else the page's own paper would lie behind the hole. */
+function useTransparentPage(isOn: boolean) {
+  useEffect(() => {
+    if (!isOn) return;
+    const { style } = document.documentElement;
+    style.background = 'transparent';
+    return () => void style.removeProperty('background');
+  }, [isOn]);
 }
 
 /** Lets clicks through the window where System Settings lies under it, and only there. */

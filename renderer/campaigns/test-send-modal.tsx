@@ -94,7 +94,8 @@ export function TestSendModal({ campaignId, templateVars, onClose }: Props) {
 function Message({ children }: { children: string }) {
   const website = useWebsite();
   const [, before, address, after] = /^(.*?)(https?:\/\/\S+)(.*)$/s.exec(children) ?? [];
-  if (!address || !website || new URL(address).origin !== new URL(website).origin) return children;
+  if (!address || !website || !URL.canParse(address)) return children;
+  if (new URL(address).origin !== new URL(website).origin) return children;
   return (
     <>
       {before}

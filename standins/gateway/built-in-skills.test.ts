@@ -61,7 +61,8 @@ test('an account is added once, found again and keeps what happened', async () =
 test('a campaign is drafted and filled, and starts only for as many people as was agreed', async () => {
   const campaigns = 'tindral-campaigns/campaigns-query.mjs';
   const text = ['--subject', 'Hi', '--message', 'Hi {{first_name}},\n\n1 < 2'];
-  const { id } = (await run(campaigns, 'draft', '--name', 'Try', ...text)).result;
+  const limits = ['--per-day', '20', '--hours', '10:00-16:00'];
+  const { id } = (await run(campaigns, 'draft', '--name', 'Try', ...text, ...limits)).result;
   const leads = 'tindral-leads/leads-query.mjs';
   const { datasets } = (await run(leads, 'tables', '--query', 'RevOps leaders')).result;
   const people = ['--table-id', datasets[0].id, '--address-column', 'Email'];
@@ -76,7 +77,11 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
   );
   expect(enrolled.result).toMatchObject({ enrolled_count: 24, skipped_count: 1 });
   const shown = (await run(campaigns, 'show', '--id', id)).result;
-  expect(shown.campaign.email_body).toBe('<p>Hi {{first_name}},</p><p>1 &lt; 2</p>');
+  expect(shown.campaign).toMatchObject({
+    email_body: '<p>Hi {{first_name}},</p><p>1 &lt; 2</p>',
+    daily_limit: 20,
+    send_window_end: '16:00',
+  });
 
   const start = (...agreed: string[]) => run(campaigns, 'start', '--id', id, ...agreed);
   await expect(start()).rejects.toThrow('24 people would get a message');

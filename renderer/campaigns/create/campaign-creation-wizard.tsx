@@ -8,7 +8,7 @@ import { EmailTemplateEditor } from '../templates/email-template-editor';
 import { useMessageDraft } from '../templates/use-message-draft';
 import styles from './campaign-creation-wizard.module.css';
 import { ContentModes } from './content-modes';
-import { type ContentMode, canCreate, createRequest } from './create-request';
+import { type ContentMode, canCreate } from './create-request';
 import { DetailsStep } from './details-step';
 import { InlineMessage } from './inline-message';
 import { TemplateChoice } from './template-choice';
@@ -112,7 +112,7 @@ export function CampaignCreationWizard({ connections, onComplete, onBack, onClos
                 disabled={!canCreate(content)}
                 busy={creation.isPending && 'Creating…'}
                 onClick={() =>
-                  creation.mutate(createRequest(content), {
+                  creation.mutate(content, {
                     onSuccess: ({ id }) => onComplete(id),
                   })
                 }

@@ -1,4 +1,5 @@
 import type { CampaignChannel } from '../data/records';
+import type { CampaignSchedule } from '../data/schedule';
 
 /** Whether a campaign sends a saved template, or what was written for it alone. */
 export type ContentMode = 'template' | 'inline';
@@ -20,11 +21,12 @@ export function canCreate({ name, channel, mode, templateId, subject }: NewCampa
   return channel === 'linkedin' || subject.trim() !== '';
 }
 
-export function createRequest(campaign: NewCampaign) {
+export function createRequest(campaign: NewCampaign, limits: Partial<CampaignSchedule> = {}) {
   const { name, description, channel, mode, templateId, subject, body } = campaign;
   return {
     name: name.trim(),
     channel,
+    ...limits,
     ...(description.trim() && { description: description.trim() }),
     ...(mode === 'template'
       ? { email_template_id: templateId }

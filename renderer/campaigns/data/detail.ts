@@ -126,14 +126,18 @@ export function useRecipientActions(campaignId: string) {
       told('[CampaignDetailView] load more failed:', async () =>
         readRecipientPage(await listRecipients(campaignId, { limit: PAGE_SIZE, offset })),
       ),
-    onSuccess: ({ recipients: more, total }) =>
-      show(({ recipients }) => {
+    onSuccess: async ({ recipients: more, total }) => {
+      const wasLoading = client.isFetching({ queryKey }) > 0;
+      await show(({ recipients }) => {
         const listed = new Set(recipients.map(({ id }) => id));
         return {
           recipients: [...recipients, ...more.filter(({ id }) => !listed.has(id))],
           recipientTotal: total,
         };
-      }),
+      });
+      // That load may have been to tell what a click on "Pause" came to.
+      if (wasLoading) await refresh();
+    },
   });
   return { remove, retry, reEnroll, repair, loadMore };
 }

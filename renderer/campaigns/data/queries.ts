@@ -16,6 +16,8 @@ import {
   updateEmailTemplate,
 } from '../../app/rest';
 import { useUIState } from '../../app/ui-state';
+import { createRequest, type NewCampaign } from '../create/create-request';
+import { loadLimits } from '../create/outreach-limits';
 import { hasGmail, hasLinkedIn } from './connections';
 import { type Campaign, readCampaign, readCampaigns, readTemplate, readTemplates } from './records';
 
@@ -49,8 +51,9 @@ export function useEmailTemplates() {
 
 /** Changes of campaigns. Each is over when the screen shows what came of it. */
 export const useCreateCampaign = () =>
-  useChange(CAMPAIGNS, '[CampaignCreationWizard] create failed:', async (request: object) => {
-    const campaign = readCampaign(await createCampaign({ ...request }));
+  useChange(CAMPAIGNS, '[CampaignCreationWizard] create failed:', async (request: NewCampaign) => {
+    const limits = await loadLimits(request.channel);
+    const campaign = readCampaign(await createCampaign(createRequest(request, limits)));
     if (!campaign) throw new Error('Campaign creation returned no ID');
     return campaign;
   });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { createRequest, type NewCampaign } from '../create/create-request';
+import { limitsFrom } from '../create/outreach-limits';
 import { repairRequest } from '../detail/repair-form';
 import { templateRequest } from '../templates/email-template-editor';
 import { enrolmentRequest, individualRequest, mapperVariables } from './enrolment';
@@ -74,6 +75,24 @@ test('a campaign is made of a template or of its own text, in the form of its ch
   expect(templateRequest('T', 'linkedin', 'hidden', 'a')).toMatchObject({ subject: null });
   expect(templateRequest('T', 'email', ' ', 'a')).toMatchObject({ subject: null });
 });
+
+test.each([
+  [{}, 'email', {}],
+  [{ emailDailyLimit: 20, linkedinDailyLimit: 5 }, 'email', { daily_limit: 20 }],
+  [{ emailDailyLimit: 20, linkedinDailyLimit: 5 }, 'linkedin', { daily_limit: 5 }],
+  [{ emailDailyLimit: 0, workingHoursStart: '10:00' }, 'email', {}],
+  [
+    { workingHoursOnly: true, workingHoursStart: '10:00' },
+    'email',
+    { send_window_start: '10:00', send_window_end: '17:00' },
+  ],
+  [{ workingHoursOnly: true, workingHoursStart: '18:00' }, 'email', {}],
+] as const)(
+  'with %j in Settings, a new campaign by %s starts with %j',
+  (settings, channel, limits) => {
+    expect(limitsFrom(settings, channel)).toEqual(limits);
+  },
+);
 
 const before = scheduleOf({
   ...email,

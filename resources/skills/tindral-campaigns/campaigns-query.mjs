@@ -42,7 +42,11 @@ await main({
           email_subject: channel === 'email' ? required(options, 'subject') : '',
           email_body: channel === 'email' ? paragraphs(options) : required(options, 'message'),
         };
-    const campaign = { name: required(options, 'name'), channel, ...content };
+    const limits = {
+      ...(options.per_day && { daily_limit: wholeNumber(options, 'per_day', undefined, 100_000) }),
+      ...(options.hours && readHours(options.hours)),
+    };
+    const campaign = { name: required(options, 'name'), channel, ...limits, ...content };
     const { id, name, status } = await backend('POST', '/campaigns/', campaign);
     return { result: { id, name, status } };
   },
@@ -100,6 +104,14 @@ await main({
 
 function pathOf(options) {
   return `/campaigns/${encodeURIComponent(required(options, 'id'))}`;
+}
+
+/** `09:00-17:00` */
+function readHours(text) {
+  const [, send_window_start, send_window_end] =
+    /^\s*(\d\d:\d\d)\s*(?:-|–|to)\s*(\d\d:\d\d)\s*$/.exec(text) ?? [];
+  if (!send_window_end) throw new Error('--hours takes a window such as 09:00-17:00.');
+  return { send_window_start, send_window_end };
 }
 
 /** `first_name=Name; company=Company` */

@@ -148,7 +148,11 @@ function showAccounts({ accounts = [], total }: Answer): string {
 
 function showCampaigns(campaigns: Record<string, unknown>[]): string {
   if (campaigns.length === 0) return 'There are no campaigns yet. Shall I draft one?';
-  return `These are your campaigns:\n\n${table(campaigns)}\n\nYou can open them under [Campaigns](tindral://tab/campaigns).`;
+  const linked = campaigns.map(({ id, name, ...rest }) => ({
+    name: `[${String(name).replace(/[[\]]/g, '')}](tindral://campaign/${id})`,
+    ...rest,
+  }));
+  return `These are your campaigns:\n\n${table(linked)}\n\nYou can open them under [Campaigns](tindral://tab/campaigns).`;
 }
 
 function showBriefing({ news = [], waiting = [], datasets = [] }: Answer): string {

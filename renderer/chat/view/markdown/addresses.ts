@@ -8,13 +8,14 @@ export function markdownUrlTransform(url: string): string {
   return ALLOWED_SCHEMES.includes(url.slice(0, colon).toLowerCase()) ? url : '';
 }
 
-export type InAppLinkTarget = { kind: 'tab'; tab: string } | { kind: 'dataset'; id: string };
+export type InAppLinkTarget =
+  { kind: 'tab'; tab: string } | { kind: 'dataset' | 'campaign'; id: string };
 
 /** Where a link inside the application leads. */
 export function parseInAppLink(href: string): InAppLinkTarget | undefined {
-  const [, kind, name] = /^tindral:\/\/(tab|dataset)\/([\w-]+)\/?$/.exec(href) ?? [];
+  const [, kind, name] = /^tindral:\/\/(tab|dataset|campaign)\/([\w-]+)\/?$/.exec(href) ?? [];
   if (!kind || !name) return undefined;
-  return kind === 'tab' ? { kind, tab: name } : { kind: 'dataset', id: name };
+  return kind === 'tab' ? { kind, tab: name } : { kind: kind as 'dataset' | 'campaign', id: name };
 }
 
 /** The host of a web address; nothing for any other text. */

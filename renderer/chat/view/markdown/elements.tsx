@@ -65,6 +65,7 @@ function InAppLink({
   const open = (event: MouseEvent) => {
     event.preventDefault();
     if (leadsTo.kind === 'tab') ui.setActiveSidebarItem(leadsTo.tab);
+    else if (leadsTo.kind === 'campaign') ui.openCampaign(leadsTo.id);
     else ui.openDatasetFromAccounts(leadsTo.id);
   };
   return (

@@ -80,6 +80,7 @@ describe('addresses', () => {
   test.each([
     ['tindral://tab/routines', { kind: 'tab', tab: 'routines' }],
     ['tindral://dataset/ab-12', { kind: 'dataset', id: 'ab-12' }],
+    ['tindral://campaign/ab-12', { kind: 'campaign', id: 'ab-12' }],
     ['tindral://auth/callback', undefined],
     ['https://tindral.example/tab/chat', undefined],
   ])('%s leads to %o', (address, target) => {

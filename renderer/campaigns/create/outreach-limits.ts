@@ -1,0 +1,31 @@
+import type { CampaignChannel } from '../data/records';
+import type { CampaignSchedule } from '../data/schedule';
+
+/**
+ * How a new campaign starts out by the limits that the user has set in Settings. What was never set
+ * there is left to the backend, which is more careful than the numbers that Settings suggest.
+ */
+export async function loadLimits(channel: CampaignChannel): Promise<Partial<CampaignSchedule>> {
+  try {
+    const { profile } = await window.api.user.getProfile();
+    return limitsFrom(profile?.onboarding_data?.outreach_settings ?? {}, channel);
+  } catch {
+    return {};
+  }
+}
+
+export function limitsFrom(
+  settings: Record<string, unknown>,
+  channel: CampaignChannel,
+): Partial<CampaignSchedule> {
+  const limit = settings[channel === 'email' ? 'emailDailyLimit' : 'linkedinDailyLimit'];
+  const { workingHoursOnly, workingHoursStart, workingHoursEnd } = settings;
+  const start = String(workingHoursStart || '09:00');
+  const end = String(workingHoursEnd || '17:00');
+  return {
+    ...(Number.isInteger(limit) && Number(limit) > 0 && { daily_limit: Number(limit) }),
+    // The backend refuses a window that ends before it starts, and the campaign with it.
+    ...(workingHoursOnly === true &&
+      start < end && { send_window_start: start, send_window_end: end }),
+  };
+}

@@ -24,7 +24,7 @@ export const PERMS: readonly Perm[] = [
     features: [
       'Live transcription of every meeting',
       'Auto-generated action items and summaries',
-      'Voice commands for hands-free control',
+      'In-person meetings and voice memos, too',
     ],
   },
   {
@@ -50,7 +50,7 @@ export const PERMS: readonly Perm[] = [
     features: [
       'Auto-detect Zoom, Meet, and Teams windows',
       'Start capturing as soon as a meeting begins',
-      "Smart context — knows when you're presenting",
+      'Notices meetings in your browser, too',
     ],
   },
 ];

@@ -1,4 +1,11 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { systemClock } from '../../../bridge/clock';
 import type { AuthUser } from '../../../bridge/sign-in';
 import { tindralBird } from '../../app/brand';
@@ -69,23 +76,33 @@ export function SetupWizard({ user }: { user: AuthUser }) {
       </StepBody>
       <footer className={styles.bottom}>
         {step.showBack && (
-          <Button variant="ghost" size="lg" className={styles.back} onClick={flow.back}>
+          <Button variant="ghost" size="lg" className={styles.back} onClick={once(flow.back)}>
             Back
           </Button>
         )}
         <span className={styles.space} />
         {step.skippable && (
-          <Button variant="ghost" size="lg" onClick={flow.skip}>
+          <Button variant="ghost" size="lg" onClick={once(flow.skip)}>
             Skip
           </Button>
         )}
-        <Button variant="primary" size="lg" disabled={!canContinue(state)} onClick={flow.next}>
+        <Button
+          variant="primary"
+          size="lg"
+          disabled={!canContinue(state)}
+          onClick={once(flow.next)}
+        >
           {step.actionLabel}
         </Button>
       </footer>
     </main>
   );
 }
+
+/** The second half of a double click would answer the next step unseen. */
+const once = (go: () => void) => (event: MouseEvent) => {
+  if (event.detail < 2) go();
+};
 
 /** System Settings has its place beside the explanation. Afterwards the sidebar is back. */
 function useWholeScreen(isNeeded: boolean) {

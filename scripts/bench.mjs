@@ -23,6 +23,7 @@ const { benchStartUp } = await import('./bench/start-up.mjs');
 const { benchAgentStream } = await import('./bench/agent-stream.mjs');
 const { benchAccounts } = await import('./bench/accounts.mjs');
 const { benchCalendar } = await import('./bench/calendar.mjs');
+const { benchSearch } = await import('./bench/search.mjs');
 const { benchMarkdown } = await import('./bench/markdown.mjs');
 const { benchDatasets } = await import('./bench/datasets.mjs');
 
@@ -34,6 +35,8 @@ say('Working with ten thousand accounts…');
 print(await benchAccounts());
 say('Opening a full calendar…');
 print(await benchCalendar());
+say('Searching two hundred conversations…');
+print(await benchSearch());
 say('Opening and growing conversations in the page…');
 const browser = await chromium.launch({ executablePath: findBrowser() });
 print(await benchMarkdown(browser));

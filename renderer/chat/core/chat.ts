@@ -142,8 +142,8 @@ export class Chat {
   }
 
   /** Finds a text in all conversations. */
-  readonly search = (query: string) =>
-    searchMessages(query, this.conversations.tasks.value, this.transcripts.peek);
+  readonly search = (query: string, signal?: AbortSignal) =>
+    searchMessages(query, this.conversations.tasks.value, this.transcripts.peek, signal);
 
   /** Opens a conversation at one of its messages, the first unless told otherwise. */
   readonly showMessage = (taskId: string, messageId?: string): void => {

@@ -10,6 +10,8 @@ const SNIPPET_RADIUS = 50;
 /** Longer than this it never holds up the page. */
 const SLICE_MS = 6;
 
+const READ_AHEAD = 24;
+
 /** A message in which the text was found. */
 export interface ConversationSearchResult {
   taskId: string;
@@ -24,7 +26,7 @@ export interface ConversationSearchResult {
 type Read = (
   taskId: string,
   isPromising: (stored: string) => boolean,
-) => Promise<readonly ChatMessage[]>;
+) => Promise<() => readonly ChatMessage[]>;
 
 /**
  * Finds a text in what was said, the latest first. It goes through one conversation after the other,
@@ -34,13 +36,22 @@ export async function* searchMessages(
   query: string,
   tasks: readonly ConversationTask[],
   read: Read,
+  signal?: AbortSignal,
 ): AsyncGenerator<ConversationSearchResult> {
   const pattern = literalPattern([query]);
   const isPromising = lookFor(query);
   let found = 0;
   let sliceEnd = performance.now() + SLICE_MS;
-  for (const { id: taskId, name } of latestFirst(tasks)) {
-    const messages = shownMessages(await read(taskId, isPromising));
+  const ordered = latestFirst(tasks);
+  const begin = ({ id, name }: ConversationTask) => ({ id, name, reading: read(id, isPromising) });
+  // The archive takes its time: it is asked ahead.
+  const ahead = ordered.splice(0, READ_AHEAD).map(begin);
+  for (let task = ahead.shift(); task; task = ahead.shift()) {
+    const { id: taskId, name } = task;
+    ahead.push(...ordered.splice(0, 1).map(begin));
+    const readMessages = await task.reading;
+    if (signal?.aborted) return;
+    const messages = shownMessages(readMessages());
     for (const message of messages.toReversed()) {
       if (message.type === 'status') continue;
       const text = plainText(message);

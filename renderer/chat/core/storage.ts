@@ -108,10 +108,11 @@ export class ConversationStorage {
   async peekTaskMessages(
     taskId: string,
     isPromising: (stored: string) => boolean,
-  ): Promise<readonly ChatMessage[]> {
+  ): Promise<() => readonly ChatMessage[]> {
     const key = this.messagesKey(taskId);
     const text = this.storage.getItem(key) ?? (await this.archive.get(key));
-    return text !== undefined && isPromising(text) ? this.readMessages(text) : [];
+    const isWorthIt = text !== undefined && isPromising(text);
+    return () => (isWorthIt ? this.readMessages(text) : []);
   }
 
   private readMessages(text: string): readonly ChatMessage[] {

@@ -43,14 +43,14 @@ export class Transcripts {
   readonly peek = async (
     taskId: string,
     isPromising: (stored: string) => boolean,
-  ): Promise<Messages> => {
+  ): Promise<() => Messages> => {
     const transcript = this.loaded.get(taskId);
-    if (transcript && !this.arriving.value.has(taskId)) return transcript.value;
+    if (transcript && !this.arriving.value.has(taskId)) return () => transcript.value;
     try {
       return await this.storage.peekTaskMessages(taskId, isPromising);
     } catch (error) {
       console.warn('[Persistence] A conversation could not be searched:', error);
-      return [];
+      return () => [];
     }
   };
 

@@ -28,16 +28,22 @@ export function useActivity() {
   const having = (...states: Work['status'][]): ActivityItem[] =>
     work.filter(({ status }) => states.includes(status));
   const atWork = having('starting', 'running');
-  const open = new Set([...atWork, ...having('waiting')].map((one) => one.conversationId));
-  const talks = tasks.filter(({ id }) => running.has(id) && !open.has(id)).map(talkOf);
+  const waiting = having('waiting');
+  const isIn = (items: readonly ActivityItem[], taskId: string) =>
+    items.some(({ conversationId }) => conversationId === taskId);
+  const talks = tasks.filter(({ id }) => running.has(id) && !isIn([...atWork, ...waiting], id));
+  const attention = having('needs_attention', 'failed');
+  const paused = having('paused');
+  const isUnfinished = ({ id }: ConversationTask) =>
+    running.has(id) || isIn([...attention, ...paused], id);
   return {
-    attention: having('needs_attention', 'failed'),
-    running: [...atWork, ...talks],
-    paused: having('paused'),
-    waiting: having('waiting'),
+    attention,
+    running: [...atWork, ...talks.map(talkOf)],
+    paused,
+    waiting,
     doneToday: latestFirst(
       tasks.filter(
-        (task) => task.messageCount > 0 && !running.has(task.id) && isToday(lastUse(task)),
+        (task) => task.messageCount > 0 && !isUnfinished(task) && isToday(lastUse(task)),
       ),
     ),
   };

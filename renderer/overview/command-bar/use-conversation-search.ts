@@ -11,22 +11,19 @@ export function useConversationSearch(
   const { search } = useChat();
   const [results, setResults] = useState<readonly ConversationSearchResult[]>([]);
   useEffect(() => {
-    let isCurrent = true;
+    const overtaken = new AbortController();
     const look = async () => {
       const found: ConversationSearchResult[] = [];
       if (query.length >= SHORTEST_QUERY) {
-        for await (const result of search(query)) {
-          if (!isCurrent) return;
+        for await (const result of search(query, overtaken.signal)) {
           found.push(result);
           if (found.length === count) break;
         }
       }
-      if (isCurrent) setResults(found);
+      if (!overtaken.signal.aborted) setResults(found);
     };
     void look();
-    return () => {
-      isCurrent = false;
-    };
+    return () => overtaken.abort();
   }, [search, query, count]);
   return results;
 }

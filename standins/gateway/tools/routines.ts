@@ -9,11 +9,12 @@ export const listRoutines: AgentTool = {
     args: {},
     run: async () => {
       const jobs = readJobs(jobsFile(stateDir));
-      const routines = jobs.map(({ name, description, enabled, schedule }) => ({
+      const routines = jobs.map(({ name, description, enabled, schedule, payload }) => ({
         name: name.replace(/^Tindral Routine: /, ''),
         description,
         enabled,
         schedule: schedule.expr,
+        prompt: payload.text,
       }));
       return { text: JSON.stringify({ routines }), shown: { routines } };
     },

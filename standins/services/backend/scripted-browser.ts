@@ -1,5 +1,7 @@
-import type { ModelMessage } from './model-messages';
+import { type ModelMessage, partsOf, textOf } from './model-messages';
+import { Refusal } from './route';
 import { answeredCall, type Step, toolCall } from './scripted-step';
+import { longReply } from './scripted-texts';
 
 const PEOPLE = 12;
 
@@ -12,8 +14,8 @@ export function openBrowser(words: string, origin: string): Step | undefined {
   }
   const url = /https?:\/\/[^\s<>"')]+/.exec(words)?.[0].replace(/[.,!?]+$/, '');
   if (url) return step(`I'll open ${url} in my browser.`, { action: 'open', url });
-  if (!/\b(open|use|look at|visit|go to|browse)\b.*\b(browser|website)\b/i.test(words))
-    return undefined;
+  const isAsked = /\b(open|use|look at|visit|go to|browse)\b.*\b(browser|website|the web)\b/i;
+  if (!isAsked.test(words) && !/^research recent activity\b/i.test(words)) return undefined;
   const text = "I'll open the website of Oakline, a company that we made up, and look up a price.";
   return step(text, { action: 'open', url: `${origin}/website` });
 }
@@ -22,6 +24,8 @@ export function openBrowser(words: string, origin: string): Step | undefined {
 export function goOnInBrowser(messages: ModelMessage[]): Step | undefined {
   const { name, input, output = '' } = answeredCall(messages) ?? {};
   if (name !== 'browser') return undefined;
+  const onRequest = practise(messages);
+  if (onRequest) return onRequest;
   const [title = '', url = ''] = output.split('\n');
   if (!new URL(url).pathname.startsWith('/website')) {
     const words = [...output.matchAll(/- (?:paragraph|heading|text)[^"\n]*[:"] ?"?([^"\n]+)/g)];
@@ -43,6 +47,19 @@ export function goOnInBrowser(messages: ModelMessage[]): Step | undefined {
       return { text: `For a team of ${PEOPLE}, Oakline asks **${price}**.\n\n${ITS_YOURS}` };
     }
   }
+}
+
+/** Work that lasts, or goes wrong, for whoever wants to see what the application makes of it. */
+function practise(messages: ModelMessage[]): Step | undefined {
+  const isAnswer = ({ content }: ModelMessage) =>
+    partsOf({ role: '', content }).some(({ type }) => type === 'tool_result');
+  const asked = messages.findLastIndex((one) => one.role === 'user' && !isAnswer(one));
+  const words = textOf(messages[asked]?.content ?? '');
+  if (/\band fail\b/i.test(words)) throw new Refusal(500, 'This was to fail');
+  if (!/\btake your time\b/i.test(words)) return undefined;
+  const chapters = longReply().split(/^(?=## )/m);
+  const chapter = chapters[(messages.length - asked - 1) / 2];
+  return chapter ? step(chapter, { action: 'read' }) : undefined;
 }
 
 const ITS_YOURS =

@@ -2,6 +2,7 @@ import { type Block, type ModelMessage, type ModelRequest, textOf } from './mode
 import { goOnInBrowser, openBrowser } from './scripted-browser';
 import { readFiles, showFile } from './scripted-files';
 import { writeTo } from './scripted-outreach';
+import { answerOverview, goOnWithRoutine } from './scripted-overview';
 import { answerStage } from './scripted-pipelines';
 import { readRun } from './scripted-runs';
 import { afterTool, firstCall, firstOfRun, presentResults } from './scripted-skills';
@@ -28,7 +29,8 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
   }
 
   // What the application tells on its own, such as a project that was paused.
-  if (words.startsWith('[SYSTEM]')) return say(presentResults(words) ?? 'All right.');
+  const isResumed = words.startsWith('[SYSTEM] Resume');
+  if (words.startsWith('[SYSTEM]') && !isResumed) return say(presentResults(words) ?? 'All right.');
   const stage = answerStage(words);
   if (stage) return say(stage);
   const notes = textOf(system ?? '');
@@ -39,11 +41,17 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
       ? firstOfRun(run)
       : tools?.length
         ? (readFiles(last) ??
+          answerOverview(words) ??
           writeTo(agreed ?? words) ??
-          openBrowser(words, origin) ??
+          openBrowser(isResumed ? 'Open your browser' : words, origin) ??
           firstCall(agreed ?? words, messages))
         : undefined;
-  const next = goOnInBrowser(messages) ?? showFile(messages) ?? afterTool(messages) ?? first();
+  const next =
+    goOnInBrowser(messages) ??
+    showFile(messages) ??
+    goOnWithRoutine(messages) ??
+    afterTool(messages) ??
+    first();
   // Nobody would answer in a scheduled run.
   if (next?.changes && !run && !agreed && notes.includes(ASK_FIRST))
     return say(`${next.text} ${MAY_I}`);

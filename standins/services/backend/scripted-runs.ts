@@ -26,3 +26,14 @@ export function showSteps({ name, instructions }: SkillRun): string {
 
 const NEEDS_MODEL =
   'A script can read them out, but not follow them: with a model connected, I work through them one by one.';
+
+const DAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+
+/** A cron expression in words, as far as the application makes any. */
+export function whenOf(expression: string): string {
+  const [minute = '', hour = '', , , day = '*'] = expression.split(' ');
+  if (minute.startsWith('*/')) return `every ${minute.slice(2)} minutes`;
+  if (hour.startsWith('*/')) return `every ${hour.slice(2)} hours`;
+  const when = day === '*' ? 'every day' : `every ${DAYS[Number(day)]}`;
+  return `${when} at ${hour}:${minute.padStart(2, '0')}`;
+}

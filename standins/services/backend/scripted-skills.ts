@@ -7,7 +7,7 @@ import {
   showEvents,
   showMeetings,
 } from './scripted-meetings';
-import { type SkillRun, showSteps } from './scripted-runs';
+import { type SkillRun, showSteps, whenOf } from './scripted-runs';
 import { runScript, type Step, toolCall } from './scripted-step';
 
 const LEADS = 'tindral-leads/leads-query.mjs';
@@ -43,7 +43,7 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
 
   const wanted = /\b(?:find|get|generate|search for|look for|build)\s+(?:me\s+)?(.+)/i.exec(words);
   if (!wanted) return undefined;
-  const query = bare(wanted[1]!);
+  const query = bare(wanted[1]!).replace(/ for me$/i, '');
   const people = /\b(people|founders?|ceos?|ctos?|vps?|heads?|managers?|engineers?|leads)\b/i;
   const type = people.test(query) ? 'people' : 'companies';
   const count = /\b(\d{1,3})\b/.exec(query)?.[1] ?? '10';
@@ -125,6 +125,7 @@ interface Routine {
   name: string;
   description: string;
   enabled: boolean;
+  schedule: string;
 }
 
 interface Contact {
@@ -164,19 +165,19 @@ function showBriefing({ news = [], waiting = [], datasets = [] }: Answer): strin
     ['New datasets', datasets.map(({ id, name }) => `- [${name}](tindral://dataset/${id})`)],
   ] as const;
   const told = parts.filter(([, lines]) => lines.length > 0);
-  if (told.length === 0) return 'Good morning. There is no news today.';
+  if (told.length === 0) return 'There is no news today.';
   const [first] = [...waiting, ...news];
   const sections = told.map(([title, lines]) => `### ${title}\n\n${lines.join('\n')}`);
   const advice = first ? [`**First today:** write to ${first.name}.`] : [];
-  return ['Good morning. Here is your briefing.', ...sections, ...advice].join('\n\n');
+  return ['Here is your briefing.', ...sections, ...advice].join('\n\n');
 }
 
 function showRoutines(routines: Routine[]): string {
   const link = 'You can change that under [Routines](tindral://tab/routines).';
   if (routines.length === 0) return `Nothing runs on a schedule yet. ${link}`;
   const lines = routines.map(
-    ({ name, description, enabled }) =>
-      `- **${name}**${enabled ? '' : ' (switched off)'}${description && `: ${description}`}`,
+    ({ name, description, enabled, schedule }) =>
+      `- **${name}**, ${enabled ? whenOf(schedule) : 'switched off'}${description && `: ${description}`}`,
   );
   return `This runs on a schedule:\n\n${lines.join('\n')}\n\n${link}`;
 }

@@ -1,3 +1,4 @@
+import { powerMonitor } from 'electron';
 import { ZodError } from 'zod';
 import { messageOf } from '../../bridge/message-of';
 import type { Outcome } from '../../bridge/results';
@@ -54,6 +55,7 @@ export function registerRoutineChannels(): void {
     service.reload();
   });
   client.on('connected', () => void service.start());
+  powerMonitor.on('resume', () => service.tellMissed());
   onAnswersSaved(() => void service.initFromOnboarding());
   onSkillDeleted((skillId) => service.removeRoutineForSkill(skillId));
   registerReading(store, runs, service);

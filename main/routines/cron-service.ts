@@ -18,17 +18,12 @@ export interface CronServiceDeps {
 /** The user's routines: makes, changes and removes them, and keeps the gateway's jobs in step. */
 export class CronService {
   private isRunning = false;
-  /** Once there is a file, the user's own choice counts, even that of no routine. */
-  private skillsInitialized: boolean;
 
-  constructor(private readonly deps: CronServiceDeps) {
-    this.skillsInitialized = deps.store.file === 'read';
-  }
+  constructor(private readonly deps: CronServiceDeps) {}
 
   /** The routines are another user's now: with the next connection all begins anew. */
   reload(): void {
     this.deps.store.reload();
-    this.skillsInitialized = this.deps.store.file === 'read';
     this.stop();
   }
 
@@ -47,18 +42,26 @@ export class CronService {
 
   /** To be called whenever the gateway is within reach. */
   async start(): Promise<void> {
-    const { store, jobs, send } = this.deps;
-    if (this.isRunning) return jobs.syncAllToGateway();
-    this.isRunning = true;
-    console.log('[Cron] Starting cron service...');
-    const missed = store.list().filter((routine) => wasMissedToday(routine));
-    if (missed.length > 0) {
-      console.log('[IPC] Missed routines detected:', missed.map(({ name }) => name).join(', '));
-      send('cron:missed-routines', { routines: missed });
+    const { jobs, send } = this.deps;
+    this.tellMissed();
+    if (!this.isRunning) {
+      this.isRunning = true;
+      console.log('[Cron] Starting cron service...');
+      send('cron:started');
+      await this.initFromOnboarding();
     }
-    send('cron:started');
-    if (!this.skillsInitialized) await this.initFromOnboarding();
     await jobs.syncAllToGateway();
+  }
+
+  /**
+   * Tells what should have run today and was not heard of: the application was closed, the computer
+   * slept, or the gateway was at it before anybody listened.
+   */
+  tellMissed(): void {
+    const missed = this.deps.store.list().filter((routine) => wasMissedToday(routine));
+    if (missed.length === 0) return;
+    console.log('[IPC] Missed routines detected:', missed.map(({ name }) => name).join(', '));
+    this.deps.send('cron:missed-routines', { routines: missed });
   }
 
   /** The gateway keeps its jobs, and goes on running them. */
@@ -69,10 +72,10 @@ export class CronService {
     this.deps.send('cron:stopped');
   }
 
-  /** Makes a routine of each skill with a schedule that the user chose while setting up. */
+  /** Makes the first routines: of each skill with a schedule that the user chose while setting up. */
   async initFromOnboarding(): Promise<void> {
-    const { listSkills, getSelectedSkills } = this.deps;
-    this.skillsInitialized = true;
+    const { store, listSkills, getSelectedSkills } = this.deps;
+    if (store.isBegun) return;
     try {
       const selected = await getSelectedSkills();
       if (selected.length === 0) return;

@@ -65,9 +65,11 @@ export class RoutineRuns {
     this.begin(this.record(routine.id) ?? routine, runId, false);
   }
 
-  /** The run that a report without a run's id is about; a new id when it is about none known. */
+  /** The run by the clock that a report without a run's id is about; a new id when it is about none known. */
   latestRunOf({ id }: Routine): string {
-    const latest = [...this.runs].findLast(([, { result }]) => result.routineId === id);
+    const latest = [...this.runs].findLast(
+      ([, { result, isByHand }]) => result.routineId === id && !isByHand,
+    );
     if (!latest) return this.deps.newRunId();
     const [runId, { result, heardAt }] = latest;
     const isSame = !result.completedAt || Date.now() - heardAt < SAME_RUN_MS;

@@ -58,12 +58,15 @@ type Kept = Omit<Routine, 'nextRun'>;
 export class RoutineStore {
   /** What became of reading the file. */
   file: 'missing' | 'read' | 'unreadable';
+  /** Whether the user has had routines before: then their own choice counts, even that of none. */
+  isBegun: boolean;
   private readonly routines = new Map<string, Kept>();
   /** The file holds something that is not in memory: it must not be lost with the next save. */
   private hasUnread = false;
 
   constructor(private readonly path: string) {
     this.file = this.load();
+    this.isBegun = this.file === 'read';
   }
 
   /** The file has become another user's. */
@@ -71,6 +74,7 @@ export class RoutineStore {
     this.routines.clear();
     this.hasUnread = false;
     this.file = this.load();
+    this.isBegun = this.file === 'read';
   }
 
   list(): Routine[] {
@@ -127,6 +131,7 @@ export class RoutineStore {
   }
 
   private save(): void {
+    this.isBegun = true;
     try {
       if (this.hasUnread) {
         const copy = `${this.path}.damaged-${Date.now()}`;

@@ -104,6 +104,8 @@ test('what the user chose while setting up runs; what they removed never does ag
   expect(jobs.size).toBe(1);
   await first.connect();
   expect(jobs.size).toBe(0);
+  // The wizard's answers may reach the profile only now.
+  await first.service.initFromOnboarding();
   const second = await launch(gateway, ['briefing']);
   await second.connect();
   expect([second.store.list(), jobs.size]).toEqual([[], 0]);
@@ -195,6 +197,20 @@ test('output alone is enough to know of a run; a failed one is told as failed', 
     'error: All models failed',
     'result: Of a reminder',
   ]);
+});
+
+test('what ran while nobody listened is told as missed with the next connection', async () => {
+  vi.setSystemTime(new Date(2026, 2, 6, 7));
+  onTestFinished(() => void vi.useRealTimers());
+  const { gateway } = await startGateway();
+  const { connect, client, service, sent } = await launch(gateway);
+  await connect();
+  service.createRoutineFromSkill(briefing);
+  client.disconnect();
+  vi.setSystemTime(new Date(2026, 2, 6, 8, 1));
+  expect(sent('cron:missed-routines')).toEqual([]);
+  await connect();
+  expect(sent('cron:missed-routines')).toMatchObject([{ routines: [{ name: briefing.name }] }]);
 });
 
 test('a run by hand ends when the agent has ended, or at once when there is none', async () => {

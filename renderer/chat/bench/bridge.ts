@@ -12,7 +12,7 @@ const api = new Proxy(
       onMessage = listener;
       return () => {};
     },
-    cron: { onConversation: member, onMissedRoutines: member },
+    cron: { onConversation: member, onMissedRoutines: member, onRoutineStart: member },
     getRunningTasks: async () => ({ runningTaskIds: [] }),
     connect: async () => ({ success: true }),
     user: { getProfile: async () => ({ success: false, error: 'None here' }) },

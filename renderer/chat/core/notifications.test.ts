@@ -54,12 +54,17 @@ test('what the user sees happen, or wants to hear nothing of, makes no noise', a
   expect(sounds).toHaveLength(1);
 });
 
-test('a routine skipped today is offered again tomorrow', async () => {
+test('a missed routine is told once, and no more when it runs late; one skipped comes again tomorrow', async () => {
   const window = await TestWindow.connected();
   const { notifications } = window.chat;
   const routines = [{ id: 'r', name: 'Morning Briefing', prompt: 'Brief me' } as Routine];
   window.main.emit('cron:missed-routines', { routines });
+  window.main.emit('cron:routine-start', { routine: routines[0] } as never);
+  expect(told(window)).toEqual([]);
   window.main.emit('cron:missed-routines', { routines });
+  notifications.markAllRead();
+  window.main.emit('cron:missed-routines', { routines });
+  expect(told(window)).toEqual(['I had your morning briefing ready']);
   const [item] = notifications.items.value;
   expect(item?.responses[0]).toMatchObject({ label: 'Yes, catch me up', prompt: 'Brief me' });
   notifications.dismiss(item!.id);

@@ -53,12 +53,14 @@ export class Notifications {
   }
 
   listen(): () => void {
-    const { api, projects, watched } = this.deps;
+    const { api, clock, projects, watched } = this.deps;
     this.tellOfProjects();
     const ends = [
       projects.subscribe(() => this.tellOfProjects()),
       watched.subscribe(() => this.markRead(({ taskId }) => taskId === watched.value)),
       api.cron.onMissedRoutines(({ routines }) => this.tellOfMissed(routines)),
+      // Late, but not missed.
+      api.cron.onRoutineStart(({ routine }) => this.remove(missedId(routine, clock.now()))),
     ];
     return () => {
       for (const end of ends) end();
@@ -79,8 +81,12 @@ export class Notifications {
   readonly dismiss = (id: string): void => {
     this.dismissed.add(id);
     this.store(DISMISSED, JSON.stringify([...this.dismissed].slice(-MAX_DISMISSED)));
-    this.items.set(this.items.value.filter((item) => item.id !== id));
+    this.remove(id);
   };
+
+  private remove(id: string): void {
+    this.items.set(this.items.value.filter((item) => item.id !== id));
+  }
 
   private tellOfProjects(): void {
     const { userId, settings, projects, isWatched } = this.deps;
@@ -108,7 +114,9 @@ export class Notifications {
     if (!settings(userId).notifyOnNeedsAttention) return;
     const now = clock.now();
     const items = routines.map((routine) => missedItem(routine, now));
-    this.add(items.filter(({ id }) => !this.dismissed.has(id)));
+    // They are told again with every connection.
+    const isKnown = (id: string) => this.items.value.some((item) => item.id === id);
+    this.add(items.filter(({ id }) => !this.dismissed.has(id) && !isKnown(id)));
   }
 
   private add(news: NotificationItem[]): void {
@@ -172,10 +180,14 @@ function itemOf({ id, name, status, completedAt, conversationId }: Project) {
 }
 
 /** One a day: who skips a routine today wants to hear of it again tomorrow. */
-function missedItem({ id, name, prompt }: Routine, now: number): NotificationItem {
+const missedId = ({ id }: Routine, now: number) =>
+  `cron-missed-${id}-${new Date(now).toDateString()}`;
+
+function missedItem(routine: Routine, now: number): NotificationItem {
+  const { name, prompt } = routine;
   const lowerName = name.toLowerCase();
   return {
-    id: `cron-missed-${id}-${new Date(now).toDateString()}`,
+    id: missedId(routine, now),
     type: 'warning',
     title: `I had your ${lowerName} ready`,
     message: "You weren't here when I prepared it. Want me to run through it now?",

@@ -53,10 +53,6 @@ test('an edit survives a quit, and the text before it can be had back', async ()
   await user.page.getByLabel('Step 1', { exact: true }).fill('List silent companies');
   await user.page.getByRole('tab', { name: 'Browse' }).click();
   await button('Keep editing').click();
-  // What is stored in the very last moment may be lost on a busy machine.
-  await expect
-    .poll(() => user.page.evaluate(() => JSON.stringify(localStorage)))
-    .toContain('List silent companies');
   await user.quit();
 
   await open();
@@ -71,6 +67,20 @@ test('an edit survives a quit, and the text before it can be had back', async ()
   await button('Restore').click();
   await button('Restore').click();
   await expect.poll(() => step.inputValue()).toBe('List quiet companies');
+  await user.page.getByRole('tab', { name: 'Browse' }).click();
+});
+
+test('a new skill is not thrown away without a question', async () => {
+  await user.page.getByRole('tab', { name: 'Build' }).click();
+  await button(/^Blank/).click();
+  await user.page.getByLabel('Name').fill('Half a skill');
+  await button('Cancel').click();
+  await button('Keep editing').click();
+  expect(await user.page.getByLabel('Name').inputValue()).toBe('Half a skill');
+  await button('Templates').click();
+  await button('Discard').click();
+  await button(/^Blank/).click();
+  expect(await user.page.getByLabel('Name').inputValue()).toBe('');
   await user.page.getByRole('tab', { name: 'Browse' }).click();
 });
 

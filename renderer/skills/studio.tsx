@@ -41,6 +41,7 @@ export function SkillsStudio() {
   const [editedId, setEditedId] = useState<string>();
   const [notice, setNotice] = useState<Notice>();
   const guard = useGuard();
+  const isCopying = useRef(false);
 
   const show = (next: Tab) => {
     setTab(next);
@@ -62,7 +63,10 @@ export function SkillsStudio() {
     onRun: (skill) => ui.sendMessage(skill),
     onEdit: (skill) => edit(skill.id),
     async onCopy(skill) {
+      if (isCopying.current) return;
+      isCopying.current = true;
       const copy = await skillsStore.copy(skill);
+      isCopying.current = false;
       if (copy.success) edit(copy.data.id);
       else tell(copy, '');
     },
@@ -142,7 +146,8 @@ export function SkillsStudio() {
               text: `“${name}” is saved. Type / in the chat to run it.`,
             });
           }}
-          onBack={() => guard.leave(() => show('browse'))}
+          onBack={() => show('browse')}
+          leave={guard.leave}
           onDirtyChange={guard.setDirty}
           forgetDraft={guard.forgetDraft}
         />

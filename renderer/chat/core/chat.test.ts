@@ -41,6 +41,7 @@ test('two conversations work at once, and each keeps to its own transcript', asy
 test('a skill runs by its shortcut or as it was chosen, and names its conversation', async () => {
   const window = await TestWindow.connected();
   const { chat, main, skills } = window;
+  expect(skills.user).toBe('ada');
   const digest = { id: 'user-1', name: 'Weekly Digest', prompt: '1. Stop at the news' };
   skills.known['/weekly-digest'] = digest as KnownSkill;
   chat.composer.setText('/weekly-digest');

@@ -111,7 +111,8 @@ export class Chat {
 
   /** Brings everything to life until the returned function is called. */
   start(): () => void {
-    const { api, clock, page } = this.surroundings;
+    const { api, clock, page, skills } = this.surroundings;
+    skills.openFor(this.userId);
     if (!this.conversations.activeTaskId.value) this.conversations.createTask();
     const save = () => {
       this.transcripts.saveAll();

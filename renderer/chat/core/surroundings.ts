@@ -38,7 +38,7 @@ export interface Surroundings {
   files: FileReading;
   settings: (userId: string) => AppSettings;
   playSound: (kind: Sound) => void;
-  skills: Pick<SkillsStore, 'called' | 'countRun'>;
+  skills: Pick<SkillsStore, 'openFor' | 'called' | 'countRun'>;
 }
 
 const page: Page = {

@@ -129,6 +129,7 @@ export class FakeMain {
       cron: {
         onConversation: on('cron:conversation'),
         onMissedRoutines: on('cron:missed-routines'),
+        onRoutineStart: on('cron:routine-start'),
       },
       onMessage: on('agent:message'),
       onToolCall: on('agent:tool-call'),
@@ -152,6 +153,10 @@ export class TestWindow {
     runs: [] as string[],
     known: {} as Record<string, KnownSkill>,
     called: async (text: string) => this.skills.known[text],
+    user: '',
+    openFor: (userId: string) => {
+      this.skills.user = userId;
+    },
     countRun: (id: string) => void this.skills.runs.push(id),
   };
   readonly settings = { ...readAppSettings('nobody') };

@@ -1,6 +1,5 @@
 import { Download, Plus, SearchX, Upload } from 'lucide-react';
 import { useState } from 'react';
-import { SKILL_CATEGORIES } from '../../../bridge/skills';
 import {
   Button,
   EmptyState,
@@ -97,7 +96,7 @@ function SkillLists({ skills, found, filter, onFilter, savedIds, ...props }: Lis
   const isMine = ({ id, author }: KnownSkill) => author === 'user' || savedIds.has(id);
   const mine = found.filter(isMine);
   const others = found.filter((skill) => !isMine(skill));
-  const categories = ['All', ...SKILL_CATEGORIES] as const;
+  const categories = new Set(['All' as const, ...skills.map(({ category }) => category)]);
   const cards = (list: readonly KnownSkill[]) => (
     <ul>
       {list.map((skill) => (
@@ -136,9 +135,7 @@ function SkillLists({ skills, found, filter, onFilter, savedIds, ...props }: Lis
       <div className={styles.categories} data-demo-tour="skills-categories">
         <FilterPills
           label="Category"
-          options={categories
-            .filter((name) => name === 'All' || skills.some(({ category }) => category === name))
-            .map((id) => ({ id, label: id }))}
+          options={[...categories].map((id) => ({ id, label: id }))}
           value={filter.category}
           onChange={(category) => onFilter({ category })}
         />

@@ -126,7 +126,14 @@ function Delete({ name, onConfirm }: { name: string; onConfirm: () => void }) {
       <Button variant="ghost" autoFocus onClick={() => setIsAsking(false)}>
         Cancel
       </Button>
-      <Button variant="danger" aria-label={`Confirm delete ${name}`} onClick={onConfirm}>
+      <Button
+        variant="danger"
+        aria-label={`Confirm delete ${name}`}
+        onClick={() => {
+          setIsAsking(false);
+          onConfirm();
+        }}
+      >
         Yes
       </Button>
     </>

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { loadSkillDraft } from '../store/skill-memory';
 import { DraftKeeper } from './draft-keeper';
 import { NO_FIELDS } from './fields';
@@ -27,58 +27,46 @@ test('only a list of steps is edited as one', () => {
 });
 
 describe('the draft of a form', () => {
-  beforeEach(() => {
-    localStorage.clear();
-    vi.useFakeTimers();
-  });
-  afterEach(() => vi.useRealTimers());
+  beforeEach(() => localStorage.clear());
   const named = (name: string) => ({ fields: { ...NO_FIELDS, name }, isDirty: name !== '' });
   const stored = () => loadSkillDraft('new')?.name;
 
-  test('is kept while there are changes, and at once when the form closes', () => {
+  test('is kept with every change, until the form holds none or its work is done', () => {
     const keeper = new DraftKeeper('new', NO_FIELDS);
     keeper.follow(named(''));
-    vi.runAllTimers();
     expect(stored()).toBeUndefined();
     keeper.follow(named('A'));
-    vi.advanceTimersByTime(1499);
-    expect(stored()).toBeUndefined();
-    vi.advanceTimersByTime(1);
     expect(stored()).toBe('A');
-    keeper.follow(named('AB'));
-    keeper.flush();
-    expect(stored()).toBe('AB');
     keeper.follow(named(''));
     expect(stored()).toBeUndefined();
-
-    keeper.follow(named('C'));
-    keeper.end();
-    keeper.flush();
-    vi.runAllTimers();
+    keeper.follow(named('B'));
+    keeper.forget();
     expect(stored()).toBeUndefined();
   });
 
   test('is offered later, and only newer writing takes its place', () => {
-    const left = new DraftKeeper('new', NO_FIELDS);
-    left.follow(named('Old'));
-    left.flush();
+    new DraftKeeper('new', NO_FIELDS).follow(named('Old'));
 
-    const untouched = new DraftKeeper('new', NO_FIELDS);
-    expect(untouched.offer?.name).toBe('Old');
-    untouched.follow(named(''));
-    vi.runAllTimers();
-    untouched.end();
+    const later = new DraftKeeper('new', NO_FIELDS);
+    expect(later.offer?.name).toBe('Old');
+    later.follow(named(''));
     expect(stored()).toBe('Old');
-
-    const written = new DraftKeeper('new', NO_FIELDS);
-    written.follow(named('New'));
-    vi.runAllTimers();
-    expect(stored()).toBe('Old');
-    written.flush();
+    later.follow(named('New'));
     expect(stored()).toBe('New');
+    later.forget();
+    expect(stored()).toBe('Old');
 
-    const decided = new DraftKeeper('new', NO_FIELDS);
-    decided.discard();
+    later.follow(named('New'));
+    later.discard();
+    expect(stored()).toBe('New');
+    later.forget();
     expect(stored()).toBeUndefined();
+  });
+
+  test('that AI wrote does not push out what the user wrote', () => {
+    new DraftKeeper('new', NO_FIELDS).follow(named('Mine'));
+    const generated = named('Generated');
+    new DraftKeeper('new', generated.fields).follow(generated);
+    expect(stored()).toBe('Mine');
   });
 });

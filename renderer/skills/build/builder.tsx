@@ -15,15 +15,17 @@ interface Props {
   /** The skill to edit; without one a new skill is made. */
   skill?: KnownSkill;
   onSaved: (name: string) => void;
-  /** The way back from a skill that was being edited. It may ask first. */
+  /** The way back from a skill that was being edited. */
   onBack: () => void;
+  /** Leaves the form for something else, but asks first when that would lose changes. */
+  leave: (action: () => void) => void;
   onDirtyChange: (isDirty: boolean) => void;
   /** Gets the way to have the draft forgotten before the form closes. */
   forgetDraft: RefObject<() => void>;
 }
 
 /** Makes a new skill, from a template or a goal in the user's words, or changes one there is. */
-export function Builder({ skill, onSaved, onBack, onDirtyChange, forgetDraft }: Props) {
+export function Builder({ skill, onSaved, onBack, leave, onDirtyChange, forgetDraft }: Props) {
   const [stage, setStage] = useState<'pick' | 'generate' | 'form'>(skill ? 'form' : 'pick');
   const [fields, setFields] = useState(skill ? fieldsOf(skill) : NO_FIELDS);
   const [template, setTemplate] = useState<SkillTemplate>();
@@ -41,6 +43,11 @@ export function Builder({ skill, onSaved, onBack, onDirtyChange, forgetDraft }: 
     setFields(next);
     setStage('form');
   };
+  const startOver = () => {
+    setFields(NO_FIELDS);
+    setTemplate(undefined);
+    setStage('pick');
+  };
   if (stage === 'pick') {
     return (
       <TemplatePicker
@@ -53,14 +60,7 @@ export function Builder({ skill, onSaved, onBack, onDirtyChange, forgetDraft }: 
     );
   }
   if (stage === 'generate') {
-    return (
-      <Generator
-        onBack={() => setStage('pick')}
-        onDraft={(draft) =>
-          open({ ...draft, description: draft.description || fields.description })
-        }
-      />
-    );
+    return <Generator onBack={() => setStage('pick')} onDraft={open} />;
   }
   return (
     <SkillForm
@@ -70,7 +70,7 @@ export function Builder({ skill, onSaved, onBack, onDirtyChange, forgetDraft }: 
       isDirty={isDirty}
       templateId={template?.id}
       onReset={() => setFields(baseline)}
-      onBack={skill ? onBack : () => setStage('pick')}
+      onBack={() => leave(skill ? onBack : startOver)}
       onSaved={onSaved}
       forgetDraft={forgetDraft}
     />

@@ -41,8 +41,8 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const draft = useDraftKeeper(skill?.id ?? 'new', { fields, isDirty, templateId });
   useEffect(() => {
-    forgetDraft.current = draft.end;
-  }, [forgetDraft, draft.end]);
+    forgetDraft.current = draft.forget;
+  }, [forgetDraft, draft.forget]);
 
   const set = (changes: Partial<SkillFields>) => onChange({ ...fields, ...changes });
   const isComplete = Boolean(fields.name.trim() && fields.instructions.trim());
@@ -61,13 +61,8 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
     if (!result.success) {
       return setError(result.error || `Failed to ${skill ? 'update' : 'create'} skill`);
     }
-    draft.end();
+    draft.forget();
     onSaved(name);
-  };
-  const leave = () => {
-    // A new skill's form is called off with it; leaving one that exists asks first.
-    if (!skill) draft.end();
-    onBack();
   };
 
   return (
@@ -81,7 +76,7 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
       <div className={styles.page}>
         <div className={styles.fields}>
           <header className={styles.top}>
-            <BackLink label={skill ? 'Back' : 'Templates'} onClick={leave} />
+            <BackLink label={skill ? 'Back' : 'Templates'} onClick={onBack} />
             {versions.length > 0 && (
               <Button
                 variant="ghost"
@@ -176,7 +171,7 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
           </Button>
         )}
         <span className={styles.gap} />
-        <Button variant="ghost" onClick={leave}>
+        <Button variant="ghost" onClick={onBack}>
           Cancel
         </Button>
         <Button

@@ -9,16 +9,6 @@ export function useDraftKeeper(key: string, { fields, isDirty, templateId }: Wri
     () => keeper.follow({ fields, isDirty, templateId }),
     [keeper, fields, isDirty, templateId],
   );
-  useEffect(() => {
-    // A window that closes is hidden first, and what is stored later than that may be lost.
-    document.addEventListener('visibilitychange', keeper.flush);
-    window.addEventListener('pagehide', keeper.flush);
-    return () => {
-      document.removeEventListener('visibilitychange', keeper.flush);
-      window.removeEventListener('pagehide', keeper.flush);
-      keeper.flush();
-    };
-  }, [keeper]);
   return {
     offer,
     accept: () => {
@@ -29,6 +19,6 @@ export function useDraftKeeper(key: string, { fields, isDirty, templateId }: Wri
       keeper.discard();
       setOffer(undefined);
     },
-    end: useCallback(() => keeper.end(), [keeper]),
+    forget: useCallback(() => keeper.forget(), [keeper]),
   };
 }

@@ -24,8 +24,16 @@ function Field() {
 }
 
 test('the menu runs the row that is picked, inserts its text, or steps aside', async () => {
-  const skill = (id: string, name: string) => ({ id, name, description: '', category: 'Custom' });
-  const list = [skill('a', 'Digest'), skill('b', 'Digest'), skill('c', 'Leads')];
+  const skill = (id: string, name: string, author = 'tindral') => ({
+    id,
+    name,
+    author,
+    description: '',
+    category: 'Custom',
+  });
+  const shipped = ['1', '2', '3', '4', '5', '6'].map((id) => skill(id, `Search ${id}`));
+  const own = [skill('a', 'Digest', 'user'), skill('b', 'Digest', 'user')];
+  const list = [...shipped, ...own, skill('c', 'Leads')];
   fakeBridge({ skills: { list: async () => list as never } });
   const { container } = mount(<Field />);
   const input = container.querySelector('input')!;
@@ -43,6 +51,11 @@ test('the menu runs the row that is picked, inserts its text, or steps aside', a
     });
   const rows = () => container.querySelectorAll('[role="option"]').length;
 
+  await write('/');
+  expect([rows(), container.querySelector('[role="option"]')?.textContent]).toEqual([
+    6,
+    expect.stringContaining('yours'),
+  ]);
   await write('/dig');
   expect(rows()).toBe(2);
   await press('ArrowDown');

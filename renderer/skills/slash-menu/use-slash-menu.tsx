@@ -2,7 +2,7 @@ import { type KeyboardEvent, useState } from 'react';
 import { getSkillShortcut } from '../../../bridge/running-skill';
 import { Badge, PaletteList, type PaletteRow, usePaletteList } from '../../ui';
 import { CategoryIcon } from '../category-icon';
-import { matches } from '../store/skill-list';
+import { lastRun, matches } from '../store/skill-list';
 import type { KnownSkill } from '../store/skills-store';
 import { useSkills } from '../store/use-skills';
 import styles from './slash-menu.module.css';
@@ -33,7 +33,7 @@ export function useSlashMenu({ text, isEnabled, onRun, onInsert }: Options) {
       id: skill.id,
       icon: <CategoryIcon category={skill.category} />,
       label: <Label skill={skill} />,
-      end: skill.author === 'user' && <Badge>yours</Badge>,
+      end: isOwn(skill) && <Badge>yours</Badge>,
       onChoose: ({ shiftKey }) => (shiftKey ? onInsert(skill.prompt) : onRun(skill)),
     }),
   );
@@ -67,14 +67,18 @@ export function useSlashMenu({ text, isEnabled, onRun, onInsert }: Options) {
   };
 }
 
+/** The user's own come first, the last used before the others. */
 export function findSkills(skills: readonly KnownSkill[], text: string): KnownSkill[] {
   const query = text.toLowerCase();
   return skills
     .filter(
       (skill) => matches(skill, query.slice(1)) || getSkillShortcut(skill.name).startsWith(query),
     )
+    .toSorted((a, b) => Number(isOwn(b)) - Number(isOwn(a)) || lastRun(b) - lastRun(a))
     .slice(0, MAX_RESULTS);
 }
+
+const isOwn = ({ author }: KnownSkill) => author === 'user';
 
 function Label({ skill: { name, description } }: { skill: KnownSkill }) {
   const shortcut = getSkillShortcut(name);

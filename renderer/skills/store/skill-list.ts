@@ -36,7 +36,7 @@ export function matches({ name, description }: KnownSkill, lowerCaseText: string
   return [name, description].some((text) => text.toLowerCase().includes(lowerCaseText));
 }
 
-function lastRun({ lastRunAt = '' }: KnownSkill): number {
+export function lastRun({ lastRunAt = '' }: KnownSkill): number {
   return Date.parse(lastRunAt) || 0;
 }
 

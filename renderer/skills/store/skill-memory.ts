@@ -5,6 +5,9 @@ const OLD_SAVED_SKILLS_KEY = 'tindral-saved-skill-ids';
 const SAVED_SKILLS_MIGRATED_KEY = 'tindral-saved-skills-migrated';
 const SKILL_RUNS_KEY = 'tindral-skill-runs';
 const SKILL_DRAFT_PREFIX = 'tindral_skill_draft_';
+/** All of the above. */
+const NOTE_RE = /^tindral[-_](?:saved[-_])?skill/;
+const OWNER_KEY = 'tindral_notes_on_skills_of';
 
 export interface SkillRunRecord {
   runCount: number;
@@ -17,6 +20,20 @@ export interface SkillDraft extends Omit<SkillDraftFields, 'category'> {
   /** The template it began from. */
   templateId?: string;
   savedAt: string;
+}
+
+/** Whose notes these are from now on: the last user's are put aside until they return. */
+export function giveSkillMemoryTo(userId: string): void {
+  attempt('hand over the notes on skills', () => {
+    const owner = localStorage.getItem(OWNER_KEY);
+    if (owner === userId) return;
+    const shelfOf = (user: string) => `${OWNER_KEY}_${user}:`;
+    const keys = Object.keys(localStorage);
+    if (owner) for (const key of keys) if (NOTE_RE.test(key)) rename(key, shelfOf(owner) + key);
+    const shelf = shelfOf(userId);
+    for (const key of keys) if (key.startsWith(shelf)) rename(key, key.slice(shelf.length));
+    localStorage.setItem(OWNER_KEY, userId);
+  });
 }
 
 /** The ids of the built-in skills that the user added to My Skills. */
@@ -92,6 +109,12 @@ export function loadSkillDraft(key: string): SkillDraft | undefined {
 
 export function clearSkillDraft(key: string): void {
   attempt('clear skill draft', () => localStorage.removeItem(SKILL_DRAFT_PREFIX + key));
+}
+
+function rename(key: string, to: string): void {
+  const value = localStorage.getItem(key) ?? '';
+  localStorage.removeItem(key);
+  localStorage.setItem(to, value);
 }
 
 function write(key: string, value: unknown): void {

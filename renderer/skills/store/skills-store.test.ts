@@ -4,7 +4,7 @@ import type { BridgeApi } from '../../../bridge';
 import { getSkillShortcut } from '../../../bridge/running-skill';
 import type { Skill } from '../../../bridge/skills';
 import { filterSkills, relativeTime } from './skill-list';
-import { getSavedSkillIds, loadSkillDraft } from './skill-memory';
+import { getSavedSkillIds, loadSkillDraft, saveSkillDraft } from './skill-memory';
 import { SkillsStore } from './skills-store';
 
 const skill = (id: string, name: string, more: Partial<Skill> = {}): Skill => ({
@@ -65,6 +65,32 @@ test('saved skills survive a list that could not be read, and go with skills tha
   listed = skills.slice(1);
   await store.delete('b');
   expect([...store.getState().savedIds]).toEqual(['leads']);
+});
+
+test('the next user finds neither the skills nor the notes of the last, who gets them back', async () => {
+  store.openFor('ada');
+  await store.load();
+  store.save('leads');
+  store.countRun('b');
+  const draft = { name: 'Secret', description: '', category: '', instructions: '', savedAt: '' };
+  saveSkillDraft('new', draft);
+
+  const late = store.load();
+  store.openFor('ben');
+  await late;
+  expect(store.getState().skills).toBeUndefined();
+  listed = [skill('leads', 'Lead Search')];
+  await store.ready();
+  expect(store.getState().skills).toMatchObject([{ id: 'leads' }]);
+  expect(store.getState().savedIds.size).toBe(0);
+  expect(loadSkillDraft('new')).toBeUndefined();
+
+  listed = [skill('leads', 'Lead Search'), skill('b', 'Briefing')];
+  store.openFor('ada');
+  await store.ready();
+  expect(store.getState().skills).toMatchObject([{ runCount: 0 }, { runCount: 1 }]);
+  expect([...store.getState().savedIds]).toEqual(['leads']);
+  expect(loadSkillDraft('new')?.name).toBe('Secret');
 });
 
 test('damaged notes count as none', async () => {

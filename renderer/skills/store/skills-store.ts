@@ -8,6 +8,7 @@ import { formatFriendlyError } from '../../app/friendly-errors';
 import {
   getSavedSkillIds,
   getSkillRuns,
+  giveSkillMemoryTo,
   pruneSavedSkillIds,
   recordSkillRun,
   saveSkillId,
@@ -29,14 +30,16 @@ export interface SkillsState {
   savedIds: ReadonlySet<string>;
 }
 
+const UNREAD: SkillsState = {
+  skills: undefined,
+  error: undefined,
+  isLoading: false,
+  savedIds: new Set(),
+};
+
 /** The page's one list of skills, and everything that can be done with them. */
 export class SkillsStore {
-  private state: SkillsState = {
-    skills: undefined,
-    error: undefined,
-    isLoading: false,
-    savedIds: new Set(),
-  };
+  private state = UNREAD;
   private readonly listeners = new Set<() => void>();
   private loads = 0;
   private latest: Promise<void> | undefined;
@@ -51,6 +54,14 @@ export class SkillsStore {
       this.listeners.delete(listener);
     };
   };
+
+  /** To be called when a user has signed in: the next one must not meet the last one's skills. */
+  openFor(userId: string): void {
+    giveSkillMemoryTo(userId);
+    // An answer that is still under way may be the last user's.
+    this.loads += 1;
+    this.set(UNREAD);
+  }
 
   /** Reads the list anew. Of several at once the last one counts. */
   readonly load = (): Promise<void> => {
@@ -154,7 +165,7 @@ export class SkillsStore {
     this.set({ isLoading: true });
     try {
       const skills = await this.api().skills.list();
-      if (load !== this.loads) return;
+      if (load !== this.loads) return this.state.isLoading ? this.latest : undefined;
       pruneSavedSkillIds(skills.map(({ id }) => id));
       this.set({
         skills: withRuns(skills),

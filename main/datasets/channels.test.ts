@@ -67,9 +67,7 @@ test('only a file that was picked is sent, as it is by then', async () => {
   choose([file]);
   expect(await importZip()).toEqual(tooLarge);
   rmSync(file);
-  expect(await uploadDatasetCsv(params)).toMatchObject({
-    error: expect.stringContaining('ENOENT'),
-  });
+  expect(await uploadDatasetCsv(params)).toMatchObject({ error: 'leads.csv is no longer there' });
 });
 
 test('a closed dialog is no failure, an empty file is one', async () => {

@@ -81,7 +81,9 @@ async function choose(filter: FileFilter): Promise<string | undefined> {
 
 /** Before anything of the file is read: one picked by mistake may be larger than the memory. */
 async function sizeOf(path: string): Promise<number> {
-  const file = await stat(path);
+  const file = await stat(path).catch((error: NodeJS.ErrnoException) => {
+    throw error.code === 'ENOENT' ? new Error(`${basename(path)} is no longer there`) : error;
+  });
   if (!file.isFile()) throw new Error(`${basename(path)} is not a file`);
   if (file.size > MAX_FILE_SIZE) throw new Error(`File too large (max ${MAX_FILE_MB} MB)`);
   return file.size;

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query';
 import { Table2 } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
@@ -83,10 +84,17 @@ function useFreshList(
 ) {
   const { activeSidebarItem, accountsSubTab } = useUIState();
   const place = activeSidebarItem === 'accounts' && accountsSubTab;
+  const client = useQueryClient();
   const reload = useEffectEvent(() => void query.refetch({ cancelRefetch: false }));
+  /** The agent may have added to the one that is open. */
+  const reloadOpen = useEffectEvent(
+    () => void client.invalidateQueries({ queryKey: ['dataset'] }, { cancelRefetch: false }),
+  );
   const isListed = useEffectEvent((id: string) => datasets.some((dataset) => dataset.id === id));
   useEffect(() => {
-    if (place) reload();
+    if (!place) return;
+    reload();
+    reloadOpen();
   }, [place]);
   useEffect(() => {
     if (selectedId && !isListed(selectedId)) reload();

@@ -45,3 +45,14 @@ test('it is given up three minutes after the last thing that came', () => {
   vi.advanceTimersByTime(10_000);
   expect(follower.get('leads')).toBeUndefined();
 });
+
+test('what the agent adds to a finished dataset is awaited as well', () => {
+  const follower = new Follower();
+  const finished = dataset('a@b.example', null);
+  follower.loaded('leads', finished);
+  follower.loaded('leads', finished);
+  expect(follower.get('leads')).toBeUndefined();
+  const size = { ...finished.columns[0]!, id: 'size' };
+  follower.loaded('leads', { ...finished, columns: [...finished.columns, size] });
+  expect(pending(follower)).toEqual(['size']);
+});

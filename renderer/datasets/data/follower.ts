@@ -11,11 +11,11 @@ interface Followed {
 
 /**
  * Knows which datasets are still being added to, though the backend calls them completed: those for
- * which the user has asked for more rows or for a column.
+ * which the user has asked for more rows or for a column, and those that grow by the agent's work.
  */
 export class Follower {
   private readonly followed = new Map<string, Followed>();
-  private readonly filled = new Map<string, number>();
+  private readonly last = new Map<string, Dataset>();
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
   private readonly listeners = new Set<() => void>();
 
@@ -35,16 +35,27 @@ export class Follower {
 
   /** Takes note of each load of a dataset. */
   loaded(datasetId: string, dataset: Dataset): void {
-    const before = this.filled.get(datasetId);
-    const now = countFilled(dataset);
-    this.filled.set(datasetId, now);
+    const before = this.last.get(datasetId);
+    this.last.set(datasetId, dataset);
     const followed = this.followed.get(datasetId);
-    if (!followed) return;
-    if (before !== undefined && now > before) this.waitOn(datasetId);
+    if (!followed) {
+      // One that is being generated is loaded again anyway.
+      if (before?.table.status === 'completed') this.followOthers(datasetId, before, dataset);
+      return;
+    }
+    if (before && countFilled(dataset) > countFilled(before)) this.waitOn(datasetId);
     const columns = [...followed.columns].filter((id) => isPending(dataset, id));
     if (columns.length === followed.columns.size) return;
     this.followed.set(datasetId, { columns: new Set(columns) });
     this.tell();
+  }
+
+  /** What the agent has begun to add goes on arriving. */
+  private followOthers(datasetId: string, before: Dataset, now: Dataset): void {
+    const known = new Set(before.columns.map(({ id }) => id));
+    const added = now.columns.filter(({ id }) => !known.has(id) && isPending(now, id));
+    for (const { id } of added) this.follow(datasetId, id);
+    if (added.length === 0 && countFilled(now) > countFilled(before)) this.follow(datasetId);
   }
 
   readonly subscribe = (listener: () => void): (() => void) => {

@@ -31,8 +31,14 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
   const customType = tableType === 'custom' ? customDescription.trim() : undefined;
   const asking = useMutation({
     mutationFn: async () => readPreview(await previewDataset(wish, tableType, customType)),
-    onSuccess: setPreview,
   });
+  /** Whoever changes the wish meanwhile is not shown how the one before was understood. */
+  const changing =
+    <Value,>(set: (value: Value) => void) =>
+    (value: Value) => {
+      if (asking.isPending) asking.reset();
+      set(value);
+    };
   const generating = useMutation({
     mutationFn: async (criteria: string[]) =>
       readNewDataset(
@@ -52,7 +58,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
     if (!wish || asking.isPending) return;
     setIsTypeMissing(customType === '');
     if (customType === '') asking.reset();
-    else asking.mutate();
+    else asking.mutate(undefined, { onSuccess: setPreview });
   };
 
   if (preview) {
@@ -85,13 +91,13 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
       <h1>{greeting}</h1>
       <p className={styles.invitation}>Describe who you want to reach.</p>
       <div className={styles.box}>
-        <DescribeField value={query} onChange={setQuery} onSubmit={ask} />
+        <DescribeField value={query} onChange={changing(setQuery)} onSubmit={ask} />
         <div className={styles.controls}>
           <TypeDropdown
             value={tableType}
-            onChange={setTableType}
+            onChange={changing(setTableType)}
             customValue={customDescription}
-            onCustomChange={setCustomDescription}
+            onCustomChange={changing(setCustomDescription)}
           />
           <RowCountPicker value={rowCount} onChange={setRowCount} />
           <Button
@@ -130,7 +136,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
             type="button"
             title={example.query}
             onClick={() => {
-              setQuery(example.query);
+              changing(setQuery)(example.query);
               setTableType(example.type);
             }}
           >

@@ -34,6 +34,9 @@ export interface ToolCallEvent {
   details?: string;
 }
 
+/** `isReserved`: the agent is still another user's, and this one must not have it before it is theirs. */
+export type Connected = { success: true } | { success: false; error: string; isReserved?: boolean };
+
 /** Every conversation that has a run, or a message on its way to one. */
 export interface TaskRunningState {
   runningTaskIds: string[];
@@ -108,7 +111,7 @@ export const agent = {
   hasApiKey: request('config:has-api-key', sig<() => boolean>()),
   getWebUrl: request('config:web-url', sig<() => string>()),
   checkHealth: request('backend:check-health', sig<() => boolean>()),
-  connect: request('agent:connect', sig<() => Done>()),
+  connect: request('agent:connect', sig<() => Connected>()),
   disconnect: request('agent:disconnect', sig<() => void>()),
   getStatus: request('agent:status', sig<() => { connected: boolean }>()),
   sendMessage: request(

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { withUser } from './user';
@@ -67,4 +67,22 @@ test("the next user of the machine finds neither the last one's key nor their ag
   await whenConnected();
   expect(await isLinked()).toBe(true);
   expect(await ownSkills()).toEqual(['Mine']);
+});
+
+test("an agent that can't be handed over stays down, and the screen says why", async () => {
+  const { page } = user;
+  const { id } = (await page.evaluate(() => window.api.auth.getUser())).user!;
+  await page.evaluate(() => window.api.auth.logout());
+  const obstacle = join(stateDir(), 'users', id);
+  writeFileSync(obstacle, 'no folder');
+  await user.signUp('cleo@example.com', 'Cleo');
+  await page.getByText('Somebody else used Tindral on this computer before').waitFor();
+  expect(await page.evaluate(() => window.api.isGatewayReady())).toBe(false);
+  expect(await page.evaluate(() => window.api.connect())).toMatchObject({ success: false });
+
+  rmSync(obstacle);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await whenConnected();
+  expect(aboutTheUser()).toContain('**Name:** Cleo');
+  expect(await ownSkills()).toEqual([]);
 });

@@ -1,3 +1,4 @@
+import { messageOf } from '../../bridge/message-of';
 import { getApiClient } from '../backend/api-client';
 import { getTindralWebUrl, hasApiKey } from '../backend/environment';
 import { handle, safeSend } from '../shell/channels';
@@ -13,7 +14,7 @@ import {
 } from './gateway/gateway-process';
 import { getByokConfig } from './own-key/own-key';
 import { OwnKeyReports } from './own-key/own-key-reports';
-import { onAgentHandedOver } from './persona/agent-owner';
+import { isAgentReserved, onAgentHandedOver } from './persona/agent-owner';
 import type { LongJobs } from './progress/long-jobs';
 import { SignInFailsafe } from './progress/sign-in-failsafe';
 import { getTindralStateDir } from './state-dir';
@@ -104,7 +105,7 @@ function registerConnectionChannels(
       await link.open();
       return { success: true };
     } catch (error) {
-      return { success: false, error: (error as Error).message };
+      return { success: false, error: messageOf(error), isReserved: isAgentReserved() };
     }
   });
   handle('agent:status', () => ({ connected: client.isConnected() }));

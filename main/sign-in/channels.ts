@@ -2,9 +2,10 @@ import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
 import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
 import { restartGateway } from '../agent/gateway/gateway-process';
+import { giveAgentTo } from '../agent/give-agent';
 import { clearByokConfig, getByokConfig, keepOwnKeyOnlyFor } from '../agent/own-key/own-key';
 import { applyByokConfig } from '../agent/own-key/own-key-channels';
-import { giveAgentTo } from '../agent/persona/agent-owner';
+import { isAgentOf, onAgentHandedOver } from '../agent/persona/agent-owner';
 import { initializeBootstrap } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
@@ -109,9 +110,12 @@ async function prepareAgent(user: AuthUser, way: string): Promise<boolean> {
     const isNewOwner = await giveAgentTo(user);
     const isWritten = await writePersonaFiles(user, way);
     return isNewOwner || isWritten;
-  } catch (error) {
-    // Its files still name the last user, so that the next start tries again.
-    console.error('[Auth] Failed to hand over the agent:', messageOf(error));
+  } catch {
+    // Each start of the gateway tries again, and none succeeds before.
+    const forget = onAgentHandedOver(async () => {
+      forget();
+      if (await writePersonaFiles(user, way)) await restartGateway().catch(() => {});
+    });
     return true;
   }
 }
@@ -123,8 +127,9 @@ async function writePersonaFiles(user: AuthUser, way: string): Promise<boolean> 
     if (!client) return false;
     const profile = await within(client.getUserProfileComplete(), PROFILE_LIMIT_MS);
     if (!profile) throw new Error('The backend does not answer');
-    if (!profile.profile?.onboarding_completed) return false;
-    const written = await initializeBootstrap(getAgentWorkspaceDir(), user, profile);
+    // Another user may have signed in meanwhile.
+    if (!profile.profile?.onboarding_completed || !isAgentOf(user.id)) return false;
+    const written = initializeBootstrap(getAgentWorkspaceDir(), user, profile);
     if (written) console.log(`[Auth] Bootstrap files generated after ${way}`);
     return written;
   } catch (error) {

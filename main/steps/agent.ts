@@ -2,6 +2,7 @@ import { dialog } from 'electron';
 import { sanitizeErrorMessage } from '../../bridge/error-text';
 import { startGateway } from '../agent/gateway/gateway-process';
 import { type AuthProxyHandle, createAuthProxy } from '../agent/model-proxy/local-proxy';
+import { isAgentOf, isAgentReserved, onAgentHandedOver } from '../agent/persona/agent-owner';
 import { getAnalyticsLogger } from '../analytics';
 import { getTindralApiUrl } from '../backend/environment';
 import { safeSend } from '../shell/channels';
@@ -46,11 +47,15 @@ export async function startAuthProxy(): Promise<void> {
   try {
     const proxy = await createAuthProxy({
       upstreamBaseUrl: getTindralApiUrl(),
-      getFreshToken: (options) => auth.ensureFreshToken(options),
+      // While the agent is still another user's, nothing it does may happen in this one's name.
+      getFreshToken: async (options) => {
+        const token = await auth.ensureFreshToken(options);
+        return isAgentOf(auth.getUserId()) ? token : null;
+      },
       logger: reportedProxyLog(),
       onAuthFailure: () => {
         // The sign-in service is away, so nobody knows whether the token is really worthless.
-        if (auth.isUnreachable()) return;
+        if (auth.isUnreachable() || isAgentReserved()) return;
         console.warn(
           '[auth-proxy] Auth permanently failed — notifying renderer to re-authenticate',
         );
@@ -59,6 +64,8 @@ export async function startAuthProxy(): Promise<void> {
       },
     });
     authProxyRef = proxy;
+    // A script of the last user's agent may outlive it.
+    onAgentHandedOver(() => proxy.renewSecret());
     console.log(`[auth-proxy] listening on ${proxy.urls.backend} / ${proxy.urls.llm}`);
     getAnalyticsLogger()?.lifecycle('auth_proxy_started', { port: proxy.port });
   } catch (error) {

@@ -1,6 +1,7 @@
 import { powerMonitor } from 'electron';
 import { clearAuthProfileCooldown } from '../agent/gateway/gateway-config';
-import { giveAgentTo } from '../agent/persona/agent-owner';
+import { giveAgentTo } from '../agent/give-agent';
+import { isAgentOf } from '../agent/persona/agent-owner';
 import { initializeBootstrap } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { createApiClient, getApiClient } from '../backend/api-client';
@@ -37,7 +38,7 @@ export async function preparePersonaFiles(): Promise<void> {
     const profile = await client.getUserProfileComplete();
     if (!profile.profile?.onboarding_completed) {
       console.log('[Bootstrap] Onboarding not completed, skipping bootstrap generation');
-    } else if (await initializeBootstrap(getAgentWorkspaceDir(), user, profile)) {
+    } else if (isAgentOf(user.id) && initializeBootstrap(getAgentWorkspaceDir(), user, profile)) {
       console.log('[Bootstrap] Bootstrap files generated successfully');
     }
   };

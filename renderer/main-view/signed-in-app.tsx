@@ -2,7 +2,7 @@ import type { AuthUser } from '../../bridge/sign-in';
 import { useDesktopAnalytics } from '../analytics';
 import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
-import { AppProvider, useChat, useIsReady, useSetup } from '../chat';
+import { AppProvider, useChat, useIsAgentReserved, useIsReady, useSetup } from '../chat';
 import { RecordingProvider } from '../meetings';
 import { SetupWizard } from '../onboarding';
 import { SettingsPanel } from '../settings';
@@ -37,8 +37,9 @@ function AppContent({ user, onLogout }: SignedInAppProps) {
   };
   const { stage } = useSetup();
   const isReady = useIsReady();
+  const isAgentReserved = useIsAgentReserved();
   // The agent starts behind it.
-  if (stage === 'wizard') return <SetupWizard user={user} />;
+  if (stage === 'wizard' && !isAgentReserved) return <SetupWizard user={user} />;
   if (stage !== 'complete' || !isReady) return <FirstConnection signOut={signOut} />;
   return (
     <UIProvider user={user} send={chat.send}>

@@ -30,6 +30,7 @@ const proxy: AuthProxyHandle = {
   port: 1,
   secret: 'proxy:secret',
   urls: { llm: 'http://127.0.0.1:1/llm', backend: 'http://127.0.0.1:1/api/v1' },
+  renewSecret: () => {},
   stop: async () => {},
 };
 const noKey: OwnKey = { isOn: () => false, read: () => 'sk-ant-stored' };

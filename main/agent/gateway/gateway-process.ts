@@ -5,6 +5,7 @@ import { getTindralApiUrl } from '../../backend/environment';
 import { isQuitting } from '../../shell/quitting';
 import { Subscribers } from '../../shell/subscribers';
 import type { AuthProxyHandle } from '../model-proxy/local-proxy';
+import { handOverAgent } from '../persona/agent-owner';
 import { getSkillsDir, getTindralStateDir } from '../state-dir';
 import { killProcessOnPort } from './free-port';
 import {
@@ -102,12 +103,14 @@ function launch() {
   console.log('Gateway path:', getGatewayPath());
   const stateDir = getTindralStateDir();
   mkdirSync(stateDir, { recursive: true, mode: 0o700 });
-  writeGatewayFiles(stateDir);
   if (!hasStartedBefore) {
     killProcessOnPort(GATEWAY_PORT);
     killProcessOnPort(MANAGED_BROWSER_PORT);
     hasStartedBefore = true;
   }
+  // Nobody gets the last user's agent: while this fails, none starts.
+  handOverAgent();
+  writeGatewayFiles(stateDir);
   const port = String(GATEWAY_PORT);
   return spawnGateway(
     ['gateway', '--port', port, '--allow-unconfigured', '--token', GATEWAY_TOKEN],

@@ -56,6 +56,20 @@ test('only who shows the secret gets in', async () => {
   }
 });
 
+test('a new secret shuts out who knows the old one, also in the middle of a request', async () => {
+  const arrivals = new EventEmitter();
+  const arrival = once(arrivals, 'request');
+  const { proxy, getFreshToken } = await start(() => arrivals.emit('request'), ['ada', 'ben']);
+  const old = { headers: bearer(proxy) };
+  const begun = fetch(proxy.urls.backend, old);
+  const isCutOff = expect(begun).rejects.toThrow();
+  await arrival;
+  proxy.renewSecret();
+  await isCutOff;
+  expect((await fetch(proxy.urls.backend, old)).status).toBe(403);
+  expect(getFreshToken).toHaveBeenCalledOnce();
+});
+
 test('paths lead to their part of the backend, with the user’s token instead of the secret', async () => {
   const { proxy } = await start(echo, Array(9).fill('token'));
   const origin = `http://127.0.0.1:${proxy.port}`;

@@ -25,7 +25,9 @@ interface AuthProxyDeps extends Omit<ForwarderDeps, 'logger'> {
 export interface AuthProxyHandle {
   port: number;
   /** Whoever presents it speaks to the backend as the signed-in user. */
-  secret: string;
+  readonly secret: string;
+  /** Shuts out whoever knows the old one, also in the middle of a request. */
+  renewSecret(): void;
   urls: { llm: string; backend: string };
   /** Ends every open connection too. */
   stop(): Promise<void>;
@@ -33,12 +35,12 @@ export interface AuthProxyHandle {
 
 /**
  * A door to the backend for the agent and its skills, on this machine only. They show a secret that
- * lives as long as this run of the application, and never see the user's token: the proxy puts it in
+ * lives no longer than this run of the application, and never see the user's token: the proxy puts it in
  * its place.
  */
 export async function createAuthProxy(deps: AuthProxyDeps): Promise<AuthProxyHandle> {
   const { upstreamBaseUrl, logger = createConsoleLogger() } = deps;
-  const secret = `proxy:${randomBytes(32).toString('base64url')}`;
+  let secret = newSecret();
   const forwarder = createForwarder({ ...deps, logger });
 
   async function handleRequest(request: IncomingMessage, response: ServerResponse) {
@@ -89,7 +91,13 @@ export async function createAuthProxy(deps: AuthProxyDeps): Promise<AuthProxyHan
   const address = `http://127.0.0.1:${port}`;
   return {
     port,
-    secret,
+    get secret() {
+      return secret;
+    },
+    renewSecret: () => {
+      secret = newSecret();
+      server.closeAllConnections();
+    },
     urls: { llm: address + PROXY_LLM_PREFIX, backend: address + PROXY_BACKEND_PREFIX },
     stop: () => {
       stopped ??= stop();
@@ -97,6 +105,8 @@ export async function createAuthProxy(deps: AuthProxyDeps): Promise<AuthProxyHan
     },
   };
 }
+
+const newSecret = () => `proxy:${randomBytes(32).toString('base64url')}`;
 
 /** Where a path leads, and how large its requests may be. */
 function findRoute(path: string, base: string) {

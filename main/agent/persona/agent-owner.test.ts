@@ -4,7 +4,6 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -12,9 +11,20 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { writeFileWhole } from '../../shell/write-file';
+import { giveAgentTo } from '../give-agent';
 import { getAgentWorkspaceDir, getRoutinesFile, getTindralStateDir } from '../state-dir';
-import { giveAgentTo } from './agent-owner';
+import { handOverAgent, isAgentOf } from './agent-owner';
 import { applyOnboardingPrefs } from './persona-files';
+
+const inUse = vi.hoisted(() => ({ path: '' }));
+vi.mock('node:fs', async (importOriginal) => {
+  const fs = await importOriginal<typeof import('node:fs')>();
+  const renameSync: typeof fs.renameSync = (from, to) => {
+    if (from === inUse.path) throw Object.assign(new Error('locked'), { code: 'EBUSY' });
+    fs.renameSync(from, to);
+  };
+  return { ...fs, renameSync };
+});
 
 let home: string;
 beforeEach(() => {
@@ -68,18 +78,35 @@ test('the next user gets an agent that knows nothing of the last, who finds thei
   expect(readFileSync(inState('skills/user-1/SKILL.md'), 'utf8')).toBe('Ada’s skill');
 });
 
-test('a handing over that was cut short is finished the next time', async () => {
+test.each([
+  ['the next user tries again', ben],
+  ['the last user is back', ada],
+  ['somebody else comes', { id: 'cleo', email: 'cleo@example.com' }],
+])('an agent stuck half-way is nobody’s until it has moved: %s', async (_, user) => {
   await giveAgentTo(ada);
   writeFileSync(path('MEMORY.md'), 'Ada sells boats');
   writeFileWhole(inState('skills/user-1/SKILL.md'), 'Ada’s skill');
   await giveAgentTo(ben);
+  writeFileWhole(inState('skills/user-2/SKILL.md'), 'Ben’s skill');
   await giveAgentTo(ada);
-  // The skills had gone already, the rest had not.
-  mkdirSync(inState('users/ada-1'), { recursive: true });
-  renameSync(inState('skills'), inState('users/ada-1/skills'));
-  expect(await giveAgentTo(ada)).toBe(true);
+
+  // What was moved before it, in either direction, has another user's by its side then.
+  for (const locked of [inState('skills'), inState('users/___ben/skills')]) {
+    inUse.path = locked;
+    await expect(giveAgentTo(ben)).rejects.toThrow('close other programs');
+    expect(() => handOverAgent()).toThrow('close other programs');
+    expect([isAgentOf(ada.id), isAgentOf(ben.id)]).toEqual([false, false]);
+  }
+
+  inUse.path = '';
+  expect(await giveAgentTo(user)).toBe(true);
+  expect(isAgentOf(user.id)).toBe(true);
+  expect(existsSync(path('MEMORY.md'))).toBe(user === ada);
+  await giveAgentTo(ben);
+  expect(readdirSync(inState('skills'))).toEqual(['user-2']);
+  await giveAgentTo(ada);
   expect(read('MEMORY.md')).toBe('Ada sells boats');
-  expect(existsSync(inState('skills/user-1/SKILL.md'))).toBe(true);
+  expect(readdirSync(inState('skills'))).toEqual(['user-1']);
 });
 
 test('files of which nobody knows whose they are do not name their user any more', async () => {

@@ -1,49 +1,106 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { AuthUser } from '../../../bridge/sign-in';
 import { Subscribers } from '../../shell/subscribers';
+import { writeJsonFile } from '../../shell/write-file';
 import { removeOwnKeyProfile } from '../gateway/auth-profiles';
-import { stopAgent } from '../gateway/gateway-process';
 import { getAgentWorkspaceDir, getTindralStateDir } from '../state-dir';
 import { initializeBootstrap, readBootstrapMeta } from './persona-files';
 
 const handedOver = new Subscribers<[]>('Agent handed over');
 
 /** Calls back when the agent's files have become another user's. */
-export function onAgentHandedOver(callback: () => void): void {
-  handedOver.add(callback);
-}
+export const onAgentHandedOver = (callback: () => void) => handedOver.add(callback);
 
 /** Folders of the machine among the agent's: those of the other users, and the practice services. */
 const SHARED = ['users', 'local-services'];
 
+interface Holding {
+  /** Whose things lie in the agent's folders. What lies on this user's shelf is still on its way. */
+  owner?: string;
+  /** Who is to have the agent. Until they do, nobody may use it. */
+  next?: AuthUser;
+}
+
+/** Holds also when it could not be written down, on a full disk for example. */
+let next: AuthUser | undefined;
+
+/** Says for whom the agent is from now on. Returns whether it has to change hands for that. */
+export function reserveAgentFor(user: AuthUser): boolean {
+  const holding = readHolding();
+  const isTheirs =
+    holding.owner === user.id &&
+    readBootstrapMeta(getAgentWorkspaceDir()).userId === user.id &&
+    !existsSync(shelfOf(user.id));
+  if (isTheirs && !isAgentReserved()) return false;
+  next = user;
+  writeHolding({ ...holding, next });
+  return true;
+}
+
+/** Whether the agent still waits to change hands. */
+export function isAgentReserved(): boolean {
+  return (next ?? readHolding().next) !== undefined;
+}
+
+/** Whether the agent works for this user, and so may act in their name. */
+export function isAgentOf(userId: string | null): boolean {
+  return userId !== null && !isAgentReserved() && readHolding().owner === userId;
+}
+
 /**
  * Each user of this machine has an agent of their own. When another one signs in, all that the last
  * one's knew and could do is put aside until they return: notes, conversations, skills, routines, the
- * linked WhatsApp, the browser with its sign-ins. The gateway is left stopped. Returns whether the agent
- * changed hands.
+ * linked WhatsApp, the browser with its sign-ins. To be called while no gateway runs. When it fails, or
+ * is cut short, the next call goes on from there.
  */
-export async function giveAgentTo(user: AuthUser): Promise<boolean> {
+export function handOverAgent(): void {
+  const holding = readHolding();
+  const user = next ?? holding.next;
+  if (!user) return;
   const home = getTindralStateDir();
-  const workspace = getAgentWorkspaceDir();
-  const owner = readBootstrapMeta(workspace).userId;
-  // What still lies there was on its way when an earlier handing over was cut short.
-  const shelf = shelfOf(user.id);
-  if (owner === user.id && !existsSync(shelf)) return false;
-  // It writes these files while it runs.
-  await stopAgent();
-  if (owner && owner !== user.id) {
-    removeOwnKeyProfile(home);
-    moveAgent(home, shelfOf(owner));
+  try {
+    if (holding.owner && holding.owner !== user.id) {
+      removeOwnKeyProfile(home);
+      moveAgent(home, shelfOf(holding.owner));
+    }
+    writeHolding({ owner: user.id, next: user });
+    const shelf = shelfOf(user.id);
+    moveAgent(shelf, home);
+    rmSync(shelf, { recursive: true, force: true });
+    // A newcomer's agent knows them by name, and by their profile once set-up is finished.
+    const workspace = getAgentWorkspaceDir();
+    if (readBootstrapMeta(workspace).userId !== user.id) initializeBootstrap(workspace, user, {});
+    writeHolding({ owner: user.id });
+  } catch (error) {
+    console.error('[Bootstrap] The agent could not be handed over:', error);
+    if ((error as NodeJS.ErrnoException).code === 'ENOSPC') throw error;
+    throw new Error(IN_USE, { cause: error });
   }
-  moveAgent(shelf, home);
-  rmSync(shelf, { recursive: true, force: true });
-  // A newcomer's agent knows them by name, and by their profile once set-up is finished.
-  if (readBootstrapMeta(workspace).userId !== user.id)
-    await initializeBootstrap(workspace, user, {});
+  next = undefined;
   handedOver.tell();
   console.log('[Bootstrap] The agent was handed to the signed-in user');
-  return true;
+}
+
+const IN_USE =
+  'Somebody else used Tindral on this computer before, and their files could not be put aside. Please close other programs that may have them open: Tindral keeps trying.';
+
+function holdingFile(): string {
+  return join(getTindralStateDir(), 'users', 'agent.json');
+}
+
+function readHolding(): Holding {
+  try {
+    const { owner, next } = JSON.parse(readFileSync(holdingFile(), 'utf8'));
+    return { owner, next };
+  } catch {
+    // An agent that never changed hands says itself whose it is.
+    return { owner: readBootstrapMeta(getAgentWorkspaceDir()).userId };
+  }
+}
+
+function writeHolding(holding: Holding): void {
+  writeJsonFile(holdingFile(), holding, { mode: 0o600 });
 }
 
 function shelfOf(userId: string): string {
@@ -60,11 +117,7 @@ function moveAgent(from: string, to: string): void {
     .filter((entry) => entry.isDirectory() || entry.name === 'moltbot.json')
     .map(({ name }) => name)
     .filter((name) => !SHARED.includes(name));
-  // "agents" says whose they are. It goes last: a move cut short is then taken up again.
-  const isRecord = (name: string) => Number(name === 'agents');
-  for (const name of names.sort((a, b) => isRecord(a) - isRecord(b))) {
-    move(join(from, name), join(to, name));
-  }
+  for (const name of names) move(join(from, name), join(to, name));
 }
 
 function move(from: string, to: string): void {

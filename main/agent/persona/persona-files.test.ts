@@ -26,8 +26,8 @@ const data = {
 } as unknown as CompleteProfile;
 
 test('the persona files are written once for the same user, and again when anything changes', async () => {
-  expect(await initializeBootstrap(dir, user, data)).toBe(true);
-  expect(await initializeBootstrap(dir, user, data)).toBe(false);
+  expect(initializeBootstrap(dir, user, data)).toBe(true);
+  expect(initializeBootstrap(dir, user, data)).toBe(false);
   expect(read('USER.md')).toBe(`# About the User
 
 - **Name:** Ada$&
@@ -48,7 +48,7 @@ test('the persona files are written once for the same user, and again when anyth
   expect(soul).toContain('**Autonomy Level: Act Independently**');
   for (const name of ['SOUL.md', 'BOOTSTRAP.md']) expect(read(name)).not.toMatch(/\{\{|undefined/);
 
-  expect(await initializeBootstrap(dir, { ...user, email: 'new@example.com' }, data)).toBe(true);
+  expect(initializeBootstrap(dir, { ...user, email: 'new@example.com' }, data)).toBe(true);
 });
 
 test.each([
@@ -68,7 +68,7 @@ test('the notes hold one rule on how far the agent may go, and keep it when they
     'Autonomy Level: Ask Before Acting (STRICT)**',
     'Autonomy Preference:** ask-first',
   ];
-  await initializeBootstrap(dir, user, data);
+  initializeBootstrap(dir, user, data);
   const prefs = { autonomyLevel: 'ask-first', role: 'Sales', primaryGoal: null };
   writeFileSync(join(dir, 'onboarding-prefs.json'), JSON.stringify({ ...prefs, userId: user.id }));
   applyOnboardingPrefs(dir, prefs);
@@ -76,9 +76,9 @@ test('the notes hold one rule on how far the agent may go, and keep it when they
   expect(read('USER.md')).toContain('- **Role:** Sales\n');
   expect(read('USER.md')).not.toContain('Primary Goal');
 
-  await initializeBootstrap(dir, user, data, true);
+  initializeBootstrap(dir, user, data, true);
   expect(rules()).toEqual(asked);
-  await initializeBootstrap(dir, { ...user, id: 'somebody else' }, data, true);
+  initializeBootstrap(dir, { ...user, id: 'somebody else' }, data, true);
   expect(rules()).toContain('Autonomy Level: Act Independently**');
 });
 
@@ -97,7 +97,7 @@ test('preferences have one place in SOUL.md, wherever its markers were left', ()
 });
 
 test('the agent knows the limits of its outreach, and only those of today', async () => {
-  await initializeBootstrap(dir, user, data);
+  initializeBootstrap(dir, user, data);
   applyOutreachSettings(dir, { emailDailyLimit: 100, workingHoursOnly: true });
   expect(read('USER.md')).toContain('- **Hours:** outreach only from 09:00 to 17:00\n');
   applyOutreachSettings(dir, { emailDailyLimit: 150, workingHoursOnly: false });

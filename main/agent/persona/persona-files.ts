@@ -23,12 +23,12 @@ const TEMPLATE_VERSION = 2026042102;
  * Writes the files that tell the agent who it is and whom it serves, when their inputs or texts have
  * changed. Returns whether they were written.
  */
-export async function initializeBootstrap(
+export function initializeBootstrap(
   workspaceDir: string,
   user: AuthUser,
   data: CompleteProfile,
   force = false,
-): Promise<boolean> {
+): boolean {
   const dataHash = computeDataHash(user, data);
   const meta = readBootstrapMeta(workspaceDir);
   if (!force && meta.dataHash === dataHash && meta.userId === user.id) {

@@ -28,6 +28,12 @@ export class Connection {
   /** What keeps the first connection waiting, once that takes long. */
   readonly holdUp = new Observable<string | undefined>(undefined);
 
+  /**
+   * Whether the agent still has to be taken over from the last user of this machine: nothing that works
+   * with its files may be shown before.
+   */
+  readonly isReserved = new Observable(false);
+
   /** The latest attempt; whatever an earlier one still answers is of no interest. */
   private current = {};
   private cancelRetry = () => {};
@@ -116,7 +122,7 @@ export class Connection {
   }
 
   private tellHoldUp(): void {
-    if (!this.isLate || this.wasConnected.value) return;
+    if (!(this.isLate || this.isReserved.value) || this.wasConnected.value) return;
     const reason = this.latestReason;
     this.holdUp.set(isTechnicalError(reason) ? formatFriendlyError(reason) : reason);
   }
@@ -142,6 +148,7 @@ export class Connection {
     try {
       // Starts the gateway as well, should it be down.
       const result = await this.api.connect();
+      this.isReserved.set(!result.success && result.isReserved === true);
       return result.success ? undefined : result.error || 'Connection failed';
     } catch (error) {
       return messageOf(error);

@@ -133,6 +133,11 @@ export function useHoldUp(): string | undefined {
   return useValue(useChat().connection.holdUp);
 }
 
+/** Whether this machine's agent is still another user's. */
+export function useIsAgentReserved(): boolean {
+  return useValue(useChat().connection.isReserved);
+}
+
 export function useSetup(): SetupState {
   return useValue(useChat().setup.state);
 }

@@ -44,6 +44,7 @@ export {
   useDraft,
   useHoldUp,
   useIsOpening,
+  useIsAgentReserved,
   useIsReady,
   useIsThinking,
   useIsWorking,

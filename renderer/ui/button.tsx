@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, MouseEvent } from 'react';
 import styles from './button.module.css';
 import { RingSpinner } from './ring-spinner';
 
@@ -19,24 +19,33 @@ export function Button({
   children,
   ...rest
 }: Props) {
+  const isBusy = busy !== false;
   return (
     <button
       {...rest}
       type={type}
-      disabled={disabled || busy !== false}
+      // A disabled button would lose the keyboard's focus, and with it the user's place.
+      disabled={disabled && !isBusy}
       className={`${styles.button} ${className}`}
       data-variant={variant}
       data-size={size}
-      data-busy={busy !== false || undefined}
+      data-busy={isBusy || undefined}
+      {...(isBusy && { 'aria-disabled': true, onClick: ignore })}
     >
-      {busy === false ? (
-        children
-      ) : (
+      {isBusy ? (
         <>
           <RingSpinner size="sm" variant="inherit" />
           {busy}
         </>
+      ) : (
+        children
       )}
     </button>
   );
+}
+
+/** Neither the button's own action nor, from a submit button, its form's. */
+function ignore(event: MouseEvent) {
+  event.preventDefault();
+  event.stopPropagation();
 }

@@ -2,7 +2,16 @@
 import { act, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { mount } from '../app/testing';
-import { ConfirmDialog, Drawer, OutsideLink, Palette, QueryView, SearchField, Select } from '.';
+import {
+  Button,
+  ConfirmDialog,
+  Drawer,
+  OutsideLink,
+  Palette,
+  QueryView,
+  SearchField,
+  Select,
+} from '.';
 
 const find = <Found extends HTMLElement>(selector: string) =>
   document.querySelector<Found>(selector)!;
@@ -132,6 +141,26 @@ test('a query shows its first load, its first failure, and keeps its data when a
   expect(container.textContent).toMatch(/lost its connection.*Try again.*Ada,Grace/);
   render(view([]));
   expect(container.textContent).toBe('Nobody yet');
+});
+
+test('a busy button does nothing, but keeps the focus', () => {
+  const onSubmit = vi.fn((event) => event.preventDefault());
+  const onClick = vi.fn();
+  const form = (busy: string | false) => (
+    <form onSubmit={onSubmit}>
+      <Button type="submit" busy={busy} disabled={busy !== false} onClick={onClick}>
+        Save
+      </Button>
+    </form>
+  );
+  const { render } = mount(form(false));
+  find('button').focus();
+  act(() => find('button').click());
+  render(form('Saving…'));
+  expect(document.activeElement).toBe(find('button'));
+  act(() => find('button').click());
+  expect(onClick).toHaveBeenCalledOnce();
+  expect(onSubmit).toHaveBeenCalledOnce();
 });
 
 test('a question is answered by its buttons or Escape, not by a click beside it', () => {

@@ -155,7 +155,7 @@ test('Google sign-in waits for the browser; cancelling it is no error', async ()
   answerCancelled({ success: false, error: 'Sign-in was cancelled or timed out' });
   await pass();
   expect(error()).toBeUndefined();
-  expect(button('Opening browser').ariaDisabled).toBe('true');
+  expect(button('Opening browser').getAttribute('aria-disabled')).toBe('true');
 
   answer({ success: false, error: 'The port is taken' });
   await pass();

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { CsvPick } from '../../../bridge/datasets';
 
 /** Lets the user choose a CSV file, and holds what was chosen. */
@@ -6,7 +6,12 @@ export function useCsvPick() {
   const [pick, setPick] = useState<CsvPick | null>(null);
   const [error, setError] = useState<string | null>(null);
 
+  const isChoosing = useRef(false);
+
   const choose = async () => {
+    // A second click must not open a second file dialog.
+    if (isChoosing.current) return;
+    isChoosing.current = true;
     setError(null);
     try {
       const answer = await window.api.network.pickCsv();
@@ -14,6 +19,8 @@ export function useCsvPick() {
       else if (!answer.cancelled) setError(answer.error || 'Could not read CSV file');
     } catch (failure) {
       setError((failure as Error).message || 'Failed to open file picker');
+    } finally {
+      isChoosing.current = false;
     }
   };
   return { pick, error, choose, drop: () => setPick(null) };

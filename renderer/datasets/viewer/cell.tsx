@@ -7,34 +7,50 @@ interface Props {
   columnType: string;
   /** Whether the cell may still be filled. */
   pending?: boolean;
+  /** Of a link in it. */
+  tabIndex?: number;
 }
 
 /** What a cell holds; addresses lead outside. */
-export const DatasetTableCell = memo(({ value, columnType, pending }: Props): ReactNode => {
-  if (isEmptyCell(value)) {
-    return pending ? (
-      <span className={styles.bar} role="status" aria-label="Enriching…" />
-    ) : (
-      <span className={styles.empty}>No data</span>
-    );
-  }
-  const text = cellText(value);
-  if (isWebAddress(text)) {
-    return (
-      <a href={text} target="_blank" rel="noopener noreferrer" aria-label={`Open ${text}`}>
-        {text}
-      </a>
-    );
-  }
-  if (columnType === 'email' && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)) {
-    // Only a window of its own brings it to the mail program.
-    return (
-      <a href={`mailto:${text}`} target="_blank" rel="noreferrer" aria-label={`Email ${text}`}>
-        {text}
-      </a>
-    );
-  }
-  return text;
-});
+export const DatasetTableCell = memo(
+  ({ value, columnType, pending, tabIndex }: Props): ReactNode => {
+    if (isEmptyCell(value)) {
+      return pending ? (
+        <span className={styles.bar} role="status" aria-label="Enriching…" />
+      ) : (
+        <span className={styles.empty}>No data</span>
+      );
+    }
+    const text = cellText(value);
+    if (isWebAddress(text)) {
+      return (
+        <a
+          href={text}
+          target="_blank"
+          rel="noopener noreferrer"
+          aria-label={`Open ${text}`}
+          tabIndex={tabIndex}
+        >
+          {text}
+        </a>
+      );
+    }
+    if (columnType === 'email' && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)) {
+      // Only a window of its own brings it to the mail program.
+      return (
+        <a
+          href={`mailto:${text}`}
+          target="_blank"
+          rel="noreferrer"
+          aria-label={`Email ${text}`}
+          tabIndex={tabIndex}
+        >
+          {text}
+        </a>
+      );
+    }
+    return text;
+  },
+);
 
 export const isWebAddress = (text: string) => /^https?:\/\//i.test(text);

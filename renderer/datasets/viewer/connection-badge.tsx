@@ -7,8 +7,13 @@ import styles from './table.module.css';
 
 const brand = { '--linkedin': LINKEDIN_BRAND_COLOR } as CSSProperties;
 
+interface Props {
+  connections: NetworkConnection[];
+  tabIndex?: number;
+}
+
 /** Tells that the user knows the lead, and leads to the profile. */
-export function ConnectionBadge({ connections }: { connections: NetworkConnection[] }) {
+export function ConnectionBadge({ connections, tabIndex }: Props) {
   const { connected_on = '', linkedin_url = '' } = connections[0] ?? {};
   const since = connected_on && ` (${connected_on.slice(0, 10)})`;
   const description = `1st-degree connection on LinkedIn${since}`;
@@ -25,6 +30,7 @@ export function ConnectionBadge({ connections }: { connections: NetworkConnectio
       href={linkedin_url}
       target="_blank"
       rel="noopener noreferrer"
+      tabIndex={tabIndex}
       title={description}
       aria-label={`Open LinkedIn profile — ${description}`}
     >

@@ -28,8 +28,8 @@ export function DatasetHeader({ dataset, onBack, onAddColumn, onFindMore }: Prop
           <h2 title={table.name}>{table.name}</h2>
           <IconButton
             id="dataset-export-csv"
-            label="Export loaded rows to CSV"
-            title="Export CSV"
+            label="Export CSV"
+            aria-label="Export loaded rows to CSV"
             onClick={() => downloadDatasetCsv(dataset)}
           >
             <ArrowDownToLine />

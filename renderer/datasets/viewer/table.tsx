@@ -9,6 +9,7 @@ import {
   type RefObject,
   useCallback,
   useEffect,
+  useId,
   useMemo,
   useRef,
   useState,
@@ -53,8 +54,9 @@ export const DatasetTable = memo(function DatasetTable({
     [rows, connections, isWarmFirst],
   );
   const scroller = useRef<HTMLDivElement>(null);
+  const id = useId();
   useNewColumnInSight(scroller, columns.length);
-  const { items, height, focus, onFocus } = useRowsInSight(
+  const { items, order, height, focus, onFocus } = useRowsInSight(
     scroller,
     shown.length,
     skeletonRowCount,
@@ -109,6 +111,8 @@ export const DatasetTable = memo(function DatasetTable({
         </tr>
       </thead>
       <tbody
+        // Their elements stand in any order: this is the one to read them in.
+        aria-owns={order.map((slot) => `${id}${slot}`).join(' ')}
         style={{ ...gridOf(columns), height }}
         onClick={onClick}
         onKeyDown={onKeyDown}
@@ -120,6 +124,7 @@ export const DatasetTable = memo(function DatasetTable({
           return row ? (
             <Row
               key={slot}
+              id={`${id}${slot}`}
               row={row}
               index={index}
               isTabStop={isTabStop}
@@ -224,7 +229,8 @@ function useRowsInSight(
   const [rowSlots] = useState(() => new RowSlots());
   const slots = rowSlots.assign(indexes);
   return {
-    // In the order of the elements, which then never have to change places.
+    order: indexes.toSorted((a, b) => a - b).map((index) => slots.get(index)!),
+    // Elements never have to change places.
     items: indexes
       .map((index) => ({ index, slot: slots.get(index)!, isTabStop: index === tabStop }))
       .sort((a, b) => a.slot - b.slot),
@@ -235,6 +241,7 @@ function useRowsInSight(
 }
 
 interface RowProps {
+  id: string;
   row: DatasetRow;
   index: number;
   isTabStop: boolean;
@@ -245,30 +252,38 @@ interface RowProps {
   pendingColumns: ReadonlySet<string> | undefined;
 }
 
-const Row = memo(({ row, index, isTabStop, isOpen, columns, known, pendingColumns }: RowProps) => {
-  const cell = ({ id, column_type }: DatasetColumn) => (
-    <td key={id}>
-      <DatasetTableCell
-        value={row.cells[id]}
-        columnType={column_type}
-        pending={pendingColumns?.has(id)}
-      />
-    </td>
-  );
-  return (
-    <tr
-      style={{ top: index * ROW_HEIGHT }}
-      data-index={index}
-      data-open={isOpen || undefined}
-      aria-label={`Row ${index + 1}`}
-      tabIndex={isTabStop ? 0 : -1}
-    >
-      {columns.slice(0, 1).map(cell)}
-      <td data-warm>{known && known.length > 0 && <ConnectionBadge connections={known} />}</td>
-      {columns.slice(1).map(cell)}
-    </tr>
-  );
-});
+const Row = memo(
+  ({ id, row, index, isTabStop, isOpen, columns, known, pendingColumns }: RowProps) => {
+    // Only where the focus is: else it would have to pass every link of the table.
+    const tabIndex = isTabStop ? 0 : -1;
+    const cell = (column: DatasetColumn) => (
+      <td key={column.id}>
+        <DatasetTableCell
+          value={row.cells[column.id]}
+          columnType={column.column_type}
+          pending={pendingColumns?.has(column.id)}
+          tabIndex={tabIndex}
+        />
+      </td>
+    );
+    return (
+      <tr
+        id={id}
+        style={{ top: index * ROW_HEIGHT }}
+        data-index={index}
+        data-open={isOpen || undefined}
+        aria-label={`Row ${index + 1}`}
+        tabIndex={tabIndex}
+      >
+        {columns.slice(0, 1).map(cell)}
+        <td data-warm>
+          {known && known.length > 0 && <ConnectionBadge connections={known} tabIndex={tabIndex} />}
+        </td>
+        {columns.slice(1).map(cell)}
+      </tr>
+    );
+  },
+);
 
 /** The whole of what may be cut off. */
 const hoverText = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));

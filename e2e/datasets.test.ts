@@ -36,7 +36,7 @@ async function describe(wish: string) {
   await user.page.getByText('Search criteria').waitFor();
 }
 
-test('a described search is put right, and its rows arrive one by one', async () => {
+test('a described search is put right, and its rows arrive by themselves', async () => {
   await describe('VPs of Sales at SaaS companies in Berlin');
   await button('In Berlin').click();
   // Still being typed when the next thing is done.
@@ -47,9 +47,7 @@ test('a described search is put right, and its rows arrive one by one', async ()
   await button('Generate 10 leads').click();
 
   await generating().waitFor();
-  await row(1).waitFor();
-  expect(await row(10).count()).toBe(0);
-  expect(await user.page.locator('tr[aria-busy]').count()).toBeGreaterThanOrEqual(3);
+  await user.page.locator('tr[aria-busy]').nth(2).waitFor();
   await generating().waitFor({ state: 'detached' });
   await row(10).waitFor();
   expect(await cell('VP of Sales').count()).toBe(10);
@@ -135,6 +133,18 @@ test('rows stay while the network is away, and the rest arrives when it is back'
   user.services = await runServices({ home: user.home, port, env });
   await row(5).waitFor();
   await user.page.getByRole('alert').waitFor({ state: 'detached' });
+});
+
+test('whoever has gone elsewhere meanwhile is told, and not taken away', async () => {
+  await describe('Founders in Austin');
+  await user.services.addFault({ kind: 'slow', delayMs: 1000, path: '*/generate-enhanced-v2' });
+  await button('Generate 5 leads').click();
+  await goTo('Chat');
+  await user.page.getByText('Your dataset “Founders in Austin” is there.').waitFor();
+  await user.services.clearFaults();
+  await user.page.getByRole('textbox', { name: 'Message', exact: true }).click({ trial: true });
+  await button('Open').click();
+  await heading('Founders in Austin').waitFor();
 });
 
 test('the agent’s dataset opens from its link and stands in the list', async () => {

@@ -113,7 +113,8 @@ export class Projects {
     if (!project) return { success: false, error: 'This task is gone' };
     const tell = async (status: ProjectStatus, ask: BridgeApi['pauseProject']): Promise<Done> => {
       // First, so that the end of its run is taken for what it is.
-      this.put({ ...unfinished(project), status });
+      const currentAction = status === 'failed' ? STOPPED : project.currentAction;
+      this.put({ ...unfinished(project), status, currentAction });
       const answer = await ask(id, project.conversationId).catch((error): Done => {
         return { success: false, error: messageOf(error) };
       });

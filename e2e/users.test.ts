@@ -22,6 +22,11 @@ const ownSkills = () =>
       .filter(({ author }) => author === 'user')
       .map(({ name }) => name),
   );
+const dealWithAcme = () =>
+  user.page.evaluate(async () => {
+    const answer = await window.api.alive.getDealContext({ companyName: 'Acme' });
+    return answer.success ? answer.context : answer.error;
+  });
 const whenConnected = () =>
   expect
     .poll(() => user.page.evaluate(async () => (await window.api.whatsapp.getStatus()).known))
@@ -43,6 +48,11 @@ test("the next user of the machine finds neither the last one's key nor their ag
 
   const skill = { name: 'Mine', description: '', category: 'Custom', instructions: 'Do it' };
   await user.page.evaluate((skill) => window.api.skills.create(skill), skill);
+  await user.page.evaluate(() => {
+    const about = { id: 'e', type: 'deal_created', source: 'test', companyName: 'Acme' };
+    return window.api.alive.processEvent({ ...about, timestamp: new Date(), payload: {} });
+  });
+  await expect.poll(dealWithAcme).toContain('New deal created');
   await whenConnected();
   await user.page.evaluate(() => window.api.whatsapp.loginStart());
   await user.page.evaluate(() => window.api.whatsapp.loginWait());
@@ -61,12 +71,14 @@ test("the next user of the machine finds neither the last one's key nor their ag
   await whenConnected();
   expect(await isLinked()).toBe(false);
   expect(await ownSkills()).toEqual([]);
+  expect(await dealWithAcme()).toBe('');
 
   await user.page.evaluate(() => window.api.auth.logout());
   await user.page.evaluate(() => window.api.auth.login('demo@tindral.local', 'tindral-demo'));
   await whenConnected();
   expect(await isLinked()).toBe(true);
   expect(await ownSkills()).toEqual(['Mine']);
+  expect(await dealWithAcme()).toContain('New deal created');
 });
 
 test("an agent that can't be handed over stays down, and the screen says why", async () => {

@@ -17,6 +17,16 @@ export function getRoutinesFile(): string {
   return join(getTindralStateDir(), 'desktop-config', 'cron-routines.json');
 }
 
+/** What the agent remembers of its user's deals. */
+export function getDealFiles() {
+  const folder = app.getPath('userData');
+  return {
+    sessions: join(folder, 'deal-sessions'),
+    outcomes: join(folder, 'outcome-logs.json'),
+    playbook: join(folder, 'gtm-playbook.json'),
+  };
+}
+
 /** The skills that ship with the application. */
 export function getSkillsDir(): string {
   return app.isPackaged

@@ -1,22 +1,28 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { NewEvent } from '../../bridge/deals';
-import { AliveSystem } from './alive-system';
+import { type AliveDeps, AliveSystem } from './alive-system';
 
 const send = vi.fn();
 const extractEntities = vi.fn();
 let hour: number;
 let folder: string;
+let files: AliveDeps['files'];
 let alive: AliveSystem;
 
 beforeEach(() => {
   vi.clearAllMocks();
   hour = 12;
   folder = mkdtempSync(join(tmpdir(), 'alive-'));
+  files = {
+    sessions: join(folder, 'sessions'),
+    outcomes: join(folder, 'outcomes.json'),
+    playbook: join(folder, 'playbook.json'),
+  };
   alive = new AliveSystem({
-    folder,
+    files,
     send,
     execute: async () => ({ success: true, output: null }),
     freeMailDomains: new Set(),
@@ -127,6 +133,7 @@ test.each<[unknown, string]>([
   [event('x', { payload: undefined }), 'needs a payload'],
   [event('x', { payload: { amount: 1n } }), 'can’t be stored'],
   [event('x', { timestamp: new Date('never') }), 'valid time'],
+  [event('x', { timestamp: new Date(1_741_082_400_000_000) }), 'valid time'],
   [event('x', { urgency: 'extreme' as never }), 'urgency is'],
   [event(''), 'needs a type'],
 ])('a wrong event is refused in words (%#)', (wrong, words) => {
@@ -136,6 +143,21 @@ test.each<[unknown, string]>([
 test('with a thousand events waiting, the next is refused', () => {
   for (let count = 0; count <= 1000; count++) alive.processEvent(event('task_due'));
   expect(() => alive.processEvent(event('task_due'))).toThrow('Too many events are waiting');
+});
+
+test('what waits when its user leaves reaches neither the next one’s files nor their agent', async () => {
+  await handle(event('email_sent'));
+  alive.processEvent(event('email_replied'));
+  alive.processEvent(event('email_opened'));
+  const logged = alive.logOutcome('email_sent', 'no_reply', {});
+  const run = alive.pipelines.executePipeline('research-to-outreach');
+  alive.end();
+  rmSync(folder, { recursive: true });
+  await logged;
+  expect(await run).toMatchObject({ error: 'Cancelled', stagesCompleted: 1 });
+  await vi.waitFor(() => expect(alive.gateway.getStats().isProcessing).toBe(false));
+  expect(() => alive.processEvent(event('email_sent'))).toThrow('has left');
+  expect(existsSync(folder)).toBe(false);
 });
 
 test('the context holds the playbook, and what needed attention at start', async () => {
@@ -153,7 +175,7 @@ test('what can’t be opened fails its caller, until it can', () => {
   const blocked = join(folder, 'file');
   writeFileSync(blocked, '');
   const system = new AliveSystem({
-    folder: blocked,
+    files: { ...files, sessions: join(blocked, 'sessions') },
     send,
     execute: vi.fn(),
     freeMailDomains: new Set(),

@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import type { DealSessionQuery, GtmEvent, OutcomeContext } from '../../bridge/deals';
 import type { SafeSend } from '../shell/channels';
 import { BUILT_IN_PIPELINES } from './built-in-pipelines';
@@ -17,8 +16,8 @@ import { SessionRouter } from './session-router';
 import { generateSmartNotification, isSmartNotificationEvent } from './smart-notification';
 
 export interface AliveDeps {
-  /** Where deals, outcomes and the playbook are kept. */
-  folder: string;
+  /** Where they are kept. */
+  files: Record<'sessions' | 'outcomes' | 'playbook', string>;
   send: SafeSend;
   execute: AgentExecutor;
   freeMailDomains: ReadonlySet<string>;
@@ -39,14 +38,15 @@ export class AliveSystem {
   readonly feed = new FeedManager();
   readonly gateway = new EventGateway();
   private isReady = false;
+  private isOver = false;
   private attention = { stale: 0, highActivity: 0, recentReplies: 0, pendingDigest: 0 };
 
   constructor(private readonly deps: AliveDeps) {
-    const { folder, freeMailDomains, execute, now } = deps;
-    const store = new DealStore(join(folder, 'deal-sessions'));
+    const { files, freeMailDomains, execute, now } = deps;
+    const store = new DealStore(files.sessions);
     this.deals = new DealSessionManager(store, new SessionRouter(store, freeMailDomains));
-    this.outcomes = new OutcomeLogger(join(folder, 'outcome-logs.json'));
-    this.playbook = new PlaybookUpdater(join(folder, 'gtm-playbook.json'), this.outcomes);
+    this.outcomes = new OutcomeLogger(files.outcomes);
+    this.playbook = new PlaybookUpdater(files.playbook, this.outcomes);
     this.pipelines = new PipelineOrchestrator(execute);
     for (const pipeline of BUILT_IN_PIPELINES) this.pipelines.registerPipeline(pipeline);
     this.router = this.createRouter(now);
@@ -57,6 +57,7 @@ export class AliveSystem {
 
   /** Reads what is kept. When that fails, so does the caller, and the next use tries again. */
   initialize(): void {
+    if (this.isOver) throw new Error('These deals are those of a user who has left');
     if (this.isReady) return;
     this.refreshSystemState(this.deals.initialize());
     this.outcomes.initialize();
@@ -68,6 +69,14 @@ export class AliveSystem {
         '[AliveSystem] No knowledge graph: events are not searched for people and companies',
       );
     }
+  }
+
+  /** The files are another user's now: whatever still waits here must not reach them, or their agent. */
+  end(): void {
+    this.isOver = true;
+    this.gateway.clearQueue();
+    this.outcomes.end();
+    this.pipelines.cancelAll();
   }
 
   /** Takes what a producer hands in; refuses in a sentence what can't be recorded. */

@@ -31,6 +31,11 @@ export class EventGateway {
     if (!this.isProcessing) void this.processQueue();
   }
 
+  /** The event in hand is still finished. */
+  clearQueue(): void {
+    this.queue.length = 0;
+  }
+
   getStats() {
     const { queue, processedCount, errorCount, isProcessing } = this;
     return { queueLength: queue.length, processedCount, errorCount, isProcessing };

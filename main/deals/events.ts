@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { EventIdentifiers, GtmEvent, Urgency } from '../../bridge/deals';
-import { newId } from './values';
+import { isStorable, moment, newId } from './values';
 
 const TYPES_BY_URGENCY: Record<Urgency, string[]> = {
   critical: ['deal_closed_lost', 'email_bounced', 'champion_job_changed'],
@@ -69,26 +69,13 @@ const identifier = (name: string) =>
     .nullish()
     .transform((text) => text?.trim() || undefined);
 
-/** The bridge also brings circles and whole numbers without a limit. */
-function isStorable(value: unknown): boolean {
-  try {
-    JSON.stringify(value);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
 const eventSchema = z
   .object(
     {
       id: required('an id'),
       type: required('a type'),
       source: required('a source'),
-      timestamp: z
-        .union([z.date(), z.string()], 'The event needs a valid time')
-        .transform((time) => new Date(time))
-        .refine((time) => !Number.isNaN(time.getTime()), 'The event needs a valid time'),
+      timestamp: moment('The event needs a valid time'),
       accountDomain: identifier('accountDomain'),
       contactEmail: identifier('contactEmail'),
       companyName: identifier('companyName'),

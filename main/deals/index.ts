@@ -1,30 +1,27 @@
-import { app } from 'electron';
 import { messageOf } from '../../bridge/message-of';
 import type { Outcome } from '../../bridge/results';
 import { getGatewayClient } from '../agent/gateway/gateway-client';
+import { isAgentReserved, onAgentLeaving } from '../agent/persona/agent-owner';
+import { getDealFiles } from '../agent/state-dir';
 import { handle, safeSend } from '../shell/channels';
 import { createAgentExecutor } from './agent-executor';
 import { AliveSystem } from './alive-system';
 
-let alive: Promise<AliveSystem> | undefined;
-let ready: AliveSystem | undefined;
+let alive: AliveSystem | undefined;
 
-/** The deals of this application, made on first use. */
-function getAliveSystem(): Promise<AliveSystem> {
-  alive ??= createAliveSystem();
-  return alive;
-}
-
-async function createAliveSystem(): Promise<AliveSystem> {
+/** The deals of the agent's user, opened on first use. */
+async function getAliveSystem(): Promise<AliveSystem> {
   // A long list that nothing else needs.
   const { default: freeMailDomains } = await import('free-email-domains');
-  ready = new AliveSystem({
-    folder: app.getPath('userData'),
+  // What lies there is still the last user's, or on its way.
+  if (isAgentReserved()) throw new Error('The deals of this user are not there yet');
+  alive ??= new AliveSystem({
+    files: getDealFiles(),
     send: safeSend,
     execute: createAgentExecutor((prompt) => getGatewayClient().sendMessage(prompt)),
     freeMailDomains: new Set(freeMailDomains),
   });
-  return ready;
+  return alive;
 }
 
 /** The start-up's step. */
@@ -33,6 +30,10 @@ export async function initializeDeals(): Promise<void> {
 }
 
 export function registerDealChannels(): void {
+  onAgentLeaving(() => {
+    alive?.end();
+    alive = undefined;
+  });
   handle('alive:process-event', (event) =>
     answer('process-event', (system) => {
       system.processEvent(event);
@@ -60,7 +61,7 @@ export function registerDealChannels(): void {
   handle('alive:get-playbook', () =>
     answer('get-playbook', (system) => ({ playbook: system.playbook.getPlaybookForPrompt() })),
   );
-  handle('alive:is-initialized', () => ready?.isInitialized() ?? false);
+  handle('alive:is-initialized', () => alive?.isInitialized() ?? false);
   handle('alive:run-pipeline', (id, input) =>
     answer('run-pipeline', async (system) => ({
       result: await system.pipelines.executePipeline(id, input),

@@ -125,7 +125,8 @@ test.each([
   [undefined, 'needs a context'],
   [{ sendTime: 'soon' }, 'send time is not a time'],
   [{ persona: 7 }, 'persona is not a text'],
-])('an outcome in the circumstances %j is refused in words', async (context, words) => {
+  [{ amount: 1n }, 'can’t be stored'],
+])('an outcome in wrong circumstances is refused in words (%#)', async (context, words) => {
   await expect(outcomes.logOutcome('email_sent', 'open', context as never)).rejects.toThrow(words);
   expect(outcomes.getStats().total).toBe(0);
 });

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { z } from 'zod';
 import type { OutcomeContext } from '../../bridge/deals';
 import { writeJsonFile } from '../shell/write-file';
-import { newId } from './values';
+import { isStorable, moment, newId } from './values';
 
 const MAX_LOGS = 10_000;
 const OUTCOMES = [
@@ -62,17 +62,15 @@ const newOutcome = z.object(
       .string('The outcome needs an action type')
       .min(1, 'The outcome needs an action type'),
     outcome: z.string('The outcome is missing').min(1, 'The outcome is missing'),
-    context: z.looseObject(
-      {
-        ...circumstances,
-        sendTime: z
-          .union([z.date(), z.string()], 'The send time is not a time')
-          .transform((time) => new Date(time))
-          .refine((time) => !Number.isNaN(time.getTime()), 'The send time is not a time')
-          .optional(),
-      },
-      'The outcome needs a context, even an empty one',
-    ),
+    context: z
+      .looseObject(
+        {
+          ...circumstances,
+          sendTime: moment('The send time is not a time').optional(),
+        },
+        'The outcome needs a context, even an empty one',
+      )
+      .refine(isStorable, 'The context holds something that can’t be stored'),
   },
   'That is not an outcome',
 );
@@ -81,6 +79,7 @@ const newOutcome = z.object(
 export class OutcomeLogger {
   private logs: OutcomeLog[] = [];
   private isRead = false;
+  private isOver = false;
   private writing: Promise<void> | undefined;
 
   constructor(private readonly path: string) {}
@@ -101,6 +100,11 @@ export class OutcomeLogger {
     }
     this.putAside();
     if (this.logs.length > 0) this.write();
+  }
+
+  /** From now on the file is somebody else's. */
+  end(): void {
+    this.isOver = true;
   }
 
   /** Resolves once the outcome is on disk. Those that arrive together are written together. */
@@ -192,6 +196,7 @@ export class OutcomeLogger {
   }
 
   private write(): void {
+    if (this.isOver) return;
     try {
       writeJsonFile(this.path, this.logs, { mode: 0o600 });
     } catch (error) {

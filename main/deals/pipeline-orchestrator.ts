@@ -48,6 +48,8 @@ export class PipelineOrchestrator {
   /** Ends the run before its next stage. */
   cancelPipeline = (runId: string): boolean => this.runningContexts.delete(runId);
 
+  cancelAll = (): void => this.runningContexts.clear();
+
   /** Every failure is told in the result. */
   async executePipeline(
     pipelineId: string,

@@ -12,7 +12,12 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { writeFileWhole } from '../../shell/write-file';
 import { giveAgentTo } from '../give-agent';
-import { getAgentWorkspaceDir, getRoutinesFile, getTindralStateDir } from '../state-dir';
+import {
+  getAgentWorkspaceDir,
+  getDealFiles,
+  getRoutinesFile,
+  getTindralStateDir,
+} from '../state-dir';
 import { handOverAgent, isAgentOf } from './agent-owner';
 import { applyOnboardingPrefs } from './persona-files';
 
@@ -30,6 +35,7 @@ let home: string;
 beforeEach(() => {
   home = mkdtempSync(join(tmpdir(), 'home-'));
   vi.stubEnv('HOME', home);
+  vi.stubEnv('XDG_CONFIG_HOME', undefined);
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -60,13 +66,19 @@ test('the next user gets an agent that knows nothing of the last, who finds thei
   writeFileWhole(inState('skills/user-1/SKILL.md'), 'Ada’s skill');
   writeFileWhole(inState('moltbot.json'), 'Ada’s friends may write');
   writeFileWhole(inState('encryption-key'), 'the machine’s');
+  const deal = join(getDealFiles().sessions, 'session_1_a.json');
+  const damaged = `${getDealFiles().outcomes}.damaged-1`;
+  for (const file of [deal, damaged]) writeFileWhole(file, 'Ada’s customers');
+  const others = join(getDealFiles().sessions, '../settings.json');
+  writeFileWhole(others, 'the machine’s');
 
   expect(await giveAgentTo(ben)).toBe(true);
   expect(read('USER.md')).toContain('Ben');
   expect(read('USER.md') + read('SOUL.md')).not.toMatch(/Ada|Act Independently/);
   expect(readdirSync(inState('.')).sort()).toEqual(['agents', 'encryption-key', 'users']);
-  expect(existsSync(path('MEMORY.md'))).toBe(false);
-  expect(existsSync(path('../sessions'))).toBe(false);
+  for (const file of [path('MEMORY.md'), path('../sessions'), deal, damaged])
+    expect(existsSync(file)).toBe(false);
+  expect(existsSync(others)).toBe(true);
 
   await giveAgentTo(ada);
   expect(read('SOUL.md')).toContain('Act Independently');
@@ -74,6 +86,7 @@ test('the next user gets an agent that knows nothing of the last, who finds thei
   expect(read('../sessions/main.jsonl')).toBe('Ada asked');
   expect(read('auth-profiles.json')).not.toContain('sk-ant-ada');
   expect(readFileSync(getRoutinesFile(), 'utf8')).toBe('Ada at eight');
+  for (const file of [deal, damaged]) expect(readFileSync(file, 'utf8')).toBe('Ada’s customers');
   expect(readFileSync(inState('links/phone'), 'utf8')).toBe('Ada’s phone');
   expect(readFileSync(inState('skills/user-1/SKILL.md'), 'utf8')).toBe('Ada’s skill');
 });

@@ -1,19 +1,55 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import {
+  type Dirent,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+} from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import type { AuthUser } from '../../../bridge/sign-in';
 import { Subscribers } from '../../shell/subscribers';
 import { writeJsonFile } from '../../shell/write-file';
 import { removeOwnKeyProfile } from '../gateway/auth-profiles';
-import { getAgentWorkspaceDir, getTindralStateDir } from '../state-dir';
+import { getAgentWorkspaceDir, getDealFiles, getTindralStateDir } from '../state-dir';
 import { initializeBootstrap, readBootstrapMeta } from './persona-files';
 
+const leaving = new Subscribers<[]>('Agent leaving');
 const handedOver = new Subscribers<[]>('Agent handed over');
+
+/** Calls back just before the agent's files are moved: from then on nothing may be written to them. */
+export const onAgentLeaving = (callback: () => void) => leaving.add(callback);
 
 /** Calls back when the agent's files have become another user's. */
 export const onAgentHandedOver = (callback: () => void) => handedOver.add(callback);
 
 /** Folders of the machine among the agent's: those of the other users, and the practice services. */
 const SHARED = ['users', 'local-services'];
+
+/** A folder with things that go with the agent's user. The other users' wait in "users" beside them. */
+interface Place {
+  folder: string;
+  goes(entry: Dirent): boolean;
+}
+
+function places(): Place[] {
+  const deals = Object.values(getDealFiles());
+  return [
+    {
+      folder: getTindralStateDir(),
+      // The gateway alone knows in which folder it keeps what, so all of them go, and its settings,
+      // which say who may write to the agent.
+      goes: (entry) =>
+        entry.name === 'moltbot.json' || (entry.isDirectory() && !SHARED.includes(entry.name)),
+    },
+    {
+      folder: dirname(getDealFiles().sessions),
+      // A damaged file that was put aside begins with the name that it had.
+      goes: ({ name }) => deals.some((path) => name.startsWith(basename(path))),
+    },
+  ];
+}
 
 interface Holding {
   /** Whose things lie in the agent's folders. What lies on this user's shelf is still on its way. */
@@ -31,7 +67,7 @@ export function reserveAgentFor(user: AuthUser): boolean {
   const isTheirs =
     holding.owner === user.id &&
     readBootstrapMeta(getAgentWorkspaceDir()).userId === user.id &&
-    !existsSync(shelfOf(user.id));
+    !places().some((place) => existsSync(shelfOf(place, user.id)));
   if (isTheirs && !isAgentReserved()) return false;
   next = user;
   writeHolding({ ...holding, next });
@@ -50,24 +86,27 @@ export function isAgentOf(userId: string | null): boolean {
 
 /**
  * Each user of this machine has an agent of their own. When another one signs in, all that the last
- * one's knew and could do is put aside until they return: notes, conversations, skills, routines, the
- * linked WhatsApp, the browser with its sign-ins. To be called while no gateway runs. When it fails, or
+ * one's knew and could do is put aside until they return: notes, conversations, deals, skills, routines,
+ * the linked WhatsApp, the browser with its sign-ins. To be called while no gateway runs. When it fails, or
  * is cut short, the next call goes on from there.
  */
 export function handOverAgent(): void {
   const holding = readHolding();
   const user = next ?? holding.next;
   if (!user) return;
-  const home = getTindralStateDir();
+  const { owner } = holding;
+  leaving.tell();
   try {
-    if (holding.owner && holding.owner !== user.id) {
-      removeOwnKeyProfile(home);
-      moveAgent(home, shelfOf(holding.owner));
+    if (owner && owner !== user.id) {
+      removeOwnKeyProfile(getTindralStateDir());
+      for (const place of places()) move(place, place.folder, shelfOf(place, owner));
     }
     writeHolding({ owner: user.id, next: user });
-    const shelf = shelfOf(user.id);
-    moveAgent(shelf, home);
-    rmSync(shelf, { recursive: true, force: true });
+    for (const place of places()) {
+      const shelf = shelfOf(place, user.id);
+      move(place, shelf, place.folder);
+      rmSync(shelf, { recursive: true, force: true });
+    }
     // A newcomer's agent knows them by name, and by their profile once set-up is finished.
     const workspace = getAgentWorkspaceDir();
     if (readBootstrapMeta(workspace).userId !== user.id) initializeBootstrap(workspace, user, {});
@@ -103,25 +142,16 @@ function writeHolding(holding: Holding): void {
   writeJsonFile(holdingFile(), holding, { mode: 0o600 });
 }
 
-function shelfOf(userId: string): string {
-  return join(getTindralStateDir(), 'users', userId.replace(/[^\w-]/g, '_'));
+function shelfOf({ folder }: Place, userId: string): string {
+  return join(folder, 'users', userId.replace(/[^\w-]/g, '_'));
 }
 
-/**
- * The gateway alone knows in which folder it keeps what, so all of them go, and its settings, which say
- * who may write to the agent.
- */
-function moveAgent(from: string, to: string): void {
+function move({ goes }: Place, from: string, to: string): void {
   if (!existsSync(from)) return;
-  const names = readdirSync(from, { withFileTypes: true })
-    .filter((entry) => entry.isDirectory() || entry.name === 'moltbot.json')
-    .map(({ name }) => name)
-    .filter((name) => !SHARED.includes(name));
-  for (const name of names) move(join(from, name), join(to, name));
-}
-
-function move(from: string, to: string): void {
-  mkdirSync(dirname(to), { recursive: true, mode: 0o700 });
-  rmSync(to, { recursive: true, force: true });
-  renameSync(from, to);
+  for (const entry of readdirSync(from, { withFileTypes: true }).filter(goes)) {
+    const target = join(to, entry.name);
+    mkdirSync(to, { recursive: true, mode: 0o700 });
+    rmSync(target, { recursive: true, force: true });
+    renameSync(join(from, entry.name), target);
+  }
 }

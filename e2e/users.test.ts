@@ -58,6 +58,8 @@ test("the next user of the machine finds neither the last one's key nor their ag
   await user.page.evaluate(() => window.api.whatsapp.loginWait());
   expect(await isLinked()).toBe(true);
 
+  const cookie = { name: 'account', value: 'mine', url: 'https://accounts.example' };
+  await user.page.context().addCookies([cookie]);
   await user.page.evaluate(() => window.api.auth.logout());
   expect(await user.page.evaluate(() => window.api.byok.getConfig())).toMatchObject({
     enabled: false,
@@ -72,6 +74,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
   expect(await isLinked()).toBe(false);
   expect(await ownSkills()).toEqual([]);
   expect(await dealWithAcme()).toBe('');
+  expect(await user.page.context().cookies(cookie.url)).toEqual([]);
 
   await user.page.evaluate(() => window.api.auth.logout());
   await user.page.evaluate(() => window.api.auth.login('demo@tindral.local', 'tindral-demo'));

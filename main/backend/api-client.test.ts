@@ -32,13 +32,16 @@ afterEach(() => {
 });
 
 /** A client whose sign-in renews its token as often as `renewals` says. */
-function clientWith({ token = 'old' as string | null, renewals = 0 } = {}) {
+function clientWith({ token = 'old' as string | null, renewals = 0, next = 'ada' } = {}) {
   let current = token;
+  let userId = 'ada';
   const source = {
     getAccessToken: () => current,
+    getUserId: () => userId,
     getSession: async () => {
       if (renewals-- <= 0) return null;
       current = 'new';
+      userId = next;
       return {};
     },
   };
@@ -95,7 +98,10 @@ test('a rejected token is tried once more when the sign-in could be renewed', as
   await expect(clientWith({ renewals: 5 }).get('/things')).rejects.toThrow(expired);
   replies = [[401, '{}']];
   await expect(clientWith().get('/things')).rejects.toThrow(expired);
-  expect(requests).toHaveLength(5);
+  replies = [[401, '{}']];
+  const isBensNow = clientWith({ renewals: 1, next: 'ben' });
+  await expect(isBensNow.post('/things', {})).rejects.toThrow(expired);
+  expect(requests).toHaveLength(6);
 });
 
 test('without a sign-in nothing is sent', async () => {

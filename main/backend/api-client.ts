@@ -19,6 +19,7 @@ const SESSION_EXPIRED = 'Session expired - please log in again';
 export interface TokenSource {
   getAccessToken(): string | null;
   getSession(): Promise<unknown>;
+  getUserId(): string | null;
 }
 
 /** The road to the backend: every call carries the signed-in user's token. */
@@ -140,6 +141,7 @@ export class TindralApiClient {
   }
 
   private async send<T>(path: string, init: RequestInit, isRepeat = false): Promise<T> {
+    const userId = this.tokenSource()?.getUserId();
     const response = await fetch(this.baseUrl + path, {
       ...init,
       headers: { ...init.headers, Authorization: `Bearer ${this.token()}` },
@@ -147,7 +149,8 @@ export class TindralApiClient {
     if (response.status === 401) {
       // The sign-in renews a token that ran out; the repeat then carries the new one.
       const session = isRepeat ? null : await this.tokenSource()?.getSession();
-      if (!session) throw new Error(SESSION_EXPIRED);
+      // What one user has asked for is not done in the name of the next.
+      if (!session || this.tokenSource()?.getUserId() !== userId) throw new Error(SESSION_EXPIRED);
       return this.send(path, init, true);
     }
     return payloadOf(response) as Promise<T>;

@@ -1,3 +1,4 @@
+import { session } from 'electron';
 import type { WhatsAppStatus } from '../../bridge/connections';
 import { getGatewayClient } from '../agent/gateway/gateway-client';
 import { onAgentHandedOver } from '../agent/persona/agent-owner';
@@ -16,6 +17,12 @@ export function registerConnectionChannels(): void {
 function registerGoogleChannels(): void {
   const gmailConsent = new GoogleConsent(gmail);
   const calendarConsent = new GoogleConsent(calendar);
+  // The consent pages would know the last user, and connect their account to the next one.
+  onAgentHandedOver(() => {
+    session.defaultSession
+      .clearStorageData({ storages: ['cookies'] })
+      .catch((error) => console.error('The consent pages still know the last user:', error));
+  });
   handle('gmail:connect', () => gmailConsent.open('/gmail/auth-url'));
   handle('calendar:connect', (options) =>
     calendarConsent.open(

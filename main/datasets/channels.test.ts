@@ -19,7 +19,11 @@ beforeAll(async () => {
     body: JSON.stringify(DEMO_USER),
   });
   const { access_token } = await signedIn.json();
-  const source = { getAccessToken: () => access_token, getSession: async () => null };
+  const source = {
+    getAccessToken: () => access_token,
+    getSession: async () => null,
+    getUserId: () => 'ada',
+  };
   const client = new backend.TindralApiClient(services.apiUrl, () => source);
   vi.spyOn(backend, 'getApiClient').mockReturnValue(client);
 });

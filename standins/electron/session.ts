@@ -1,4 +1,4 @@
-import type { Session, WebContents, WebFrameMain } from 'electron';
+import type { ClearStorageDataOptions, Session, WebContents, WebFrameMain } from 'electron';
 import { commandBrowser } from './browser';
 import { originOf } from './frames';
 import { protocolOf } from './protocol';
@@ -26,6 +26,10 @@ function createSession(): Session {
     setPermissionRequestHandler: (ask: Ask | null) => void Object.assign(handlers, { ask }),
     setDisplayMediaRequestHandler: (handler: DisplayMediaHandler) =>
       void Object.assign(handlers, { displayMedia: handler }),
+    clearStorageData: async ({ storages }: ClearStorageDataOptions = {}) => {
+      if (storages?.join() !== 'cookies') throw new Error('The stand-in clears cookies only.');
+      await commandBrowser('Storage.clearCookies');
+    },
   });
   const protocol = protocolOf(session);
   handlersOf.set(session, handlers);

@@ -90,6 +90,7 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
   expect((await start('--people', '24')).signal).toMatch(
     /^<<tindral:campaigns_progress:\{[^{}]*\}>>$/,
   );
+  await expect(run(campaigns, 'enroll', '--id', id, ...people)).rejects.toThrow('Pause it');
   expect((await run(campaigns, 'pause', '--id', id)).result).toEqual({
     paused: true,
     emails_sent: 0,

@@ -53,7 +53,11 @@ await main({
 
   async enroll(options) {
     const path = pathOf(options);
-    const { channel } = await backend('GET', path);
+    const { channel, status } = await backend('GET', path);
+    if (status === 'active')
+      throw new Error(
+        'This campaign is running and would write to them at once. Pause it, enroll them, and ask the user before it starts again.',
+      );
     const column = required(options, 'address_column');
     const mapping = readMapping(options.map);
     const result = await backend('POST', `${path}/recipients/enroll-from-dataset`, {

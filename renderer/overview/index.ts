@@ -3,6 +3,5 @@ export { ActivitySidebar } from './activity/activity-sidebar';
 export { CommandBar } from './command-bar/command-bar';
 export { DashboardHome } from './dashboard/dashboard-home';
 export { getRandomGreeting } from './dashboard/greetings';
-export { type Persona, usePersona } from './dashboard/persona';
 export { SearchDialog } from './search/search-dialog';
 export { ConversationSwitcher } from './switcher/conversation-switcher';

@@ -3,11 +3,10 @@ import { getGreeting } from './greetings';
 import { assemblePersona, type Persona } from './persona';
 import { getContextActions, icpSnippet } from './quick-actions';
 
-const persona = (known: Partial<Persona>): Persona => ({ selectedSkills: [], ...known });
-const promptsOf = (known: Partial<Persona>, hour: number) =>
-  getContextActions(persona(known), hour).map(({ prompt }) => prompt);
+const promptsOf = (known: Persona, hour: number) =>
+  getContextActions(known, hour).map(({ prompt }) => prompt);
 
-test.each<[Partial<Persona>, string | undefined, string]>([
+test.each<[Persona, string | undefined, string]>([
   [{}, undefined, 'Find 2 new leads for me'],
   [
     { titles: 'CEO, Founder', targetVerticals: ['Fintech', 'Health'], icpFreeText: 'x' },
@@ -20,11 +19,11 @@ test.each<[Partial<Persona>, string | undefined, string]>([
   [{ icpFreeText: 'a'.repeat(80) }, 'a'.repeat(80), `Find 2 new ${'a'.repeat(80)} for me`],
   [{ icpFreeText: 'a'.repeat(201) }, `${'a'.repeat(77)}…`, `Find 2 new ${'a'.repeat(200)} for me`],
 ])('%j targets "%s"', (known, snippet, prompt) => {
-  expect([icpSnippet(persona(known)), promptsOf(known, 9)[0]]).toEqual([snippet, prompt]);
+  expect([icpSnippet(known), promptsOf(known, 9)[0]]).toEqual([snippet, prompt]);
 });
 
 test('what is offered changes with the day, and speaks of the user’s market', () => {
-  const idsAt = (hour: number) => getContextActions(persona({}), hour).map(({ id }) => id);
+  const idsAt = (hour: number) => getContextActions({}, hour).map(({ id }) => id);
   expect(idsAt(0)).toEqual(['find-leads', 'check-emails', 'meeting-prep']);
   expect(idsAt(11)).toEqual(idsAt(0));
   expect(idsAt(12)).toEqual(['find-leads', 'check-progress', 'draft-message', 'research']);

@@ -4,7 +4,6 @@ import type { IcpProfile, OnboardingPrefs, UserProfile } from '../../../bridge/u
 /** Who the user is, and whom they look for. What nobody has told is missing. */
 export interface Persona {
   name?: string;
-  selectedSkills: readonly string[];
   /** Job titles, separated by commas. */
   titles?: string;
   targetVerticals?: readonly string[];
@@ -13,28 +12,28 @@ export interface Persona {
   icpFreeText?: string;
 }
 
-const EMPTY_PERSONA: Persona = { selectedSkills: [] };
-
 /** The persona as the answers of the set-up and the backend tell it; the empty one until then. */
 export function usePersona(): Persona {
-  return useQuery({ queryKey: ['persona'], queryFn: loadPersona }).data ?? EMPTY_PERSONA;
+  return useQuery({ queryKey: ['persona'], queryFn: loadPersona }).data ?? {};
 }
 
-/** What can't be read only leaves its fields empty. */
-export async function loadPersona(): Promise<Persona> {
+async function loadPersona(): Promise<Persona> {
   const { user } = window.api;
-  const { profiles } = await user.getIcpProfiles().catch(() => ({ profiles: [] }));
-  const { prefs } = await user.getOnboardingPrefs().catch(() => ({ prefs: null }));
+  const [{ profiles }, { prefs }] = await Promise.all([
+    user.getIcpProfiles().catch(() => ({ profiles: [] })),
+    user.getOnboardingPrefs().catch(() => ({ prefs: null })),
+  ]);
   if (prefs) return assemblePersona(prefs, profiles[0]);
   // The file comes with the first change on this machine.
-  const { profile } = await user.getProfile().catch(() => ({ profile: null }));
-  return assemblePersona(profile ? answersIn(profile) : {}, profiles[0]);
+  const answer = await user.getProfile();
+  // What was known stays until somebody knows better.
+  if (!answer.success && !answer.notFound) throw new Error(answer.error);
+  return assemblePersona(answer.success ? answersIn(answer.profile) : {}, profiles[0]);
 }
 
 type Answers = Pick<
   OnboardingPrefs,
   | 'name'
-  | 'selectedSkills'
   | 'goals'
   | 'findPeopleType'
   | 'findPeopleGoal'
@@ -47,10 +46,9 @@ type Answers = Pick<
 >;
 
 function answersIn({ display_name, onboarding_data }: UserProfile): Answers {
-  const { selected_skills, goals, goal_followups, icp } = onboarding_data ?? {};
+  const { goals, goal_followups, icp } = onboarding_data ?? {};
   return {
     name: display_name,
-    selectedSkills: selected_skills,
     goals,
     findPeopleType: goal_followups?.find_people?.type,
     findPeopleGoal: goal_followups?.find_people?.goal,
@@ -67,7 +65,6 @@ function answersIn({ display_name, onboarding_data }: UserProfile): Answers {
 export function assemblePersona(answers: Answers, icp: IcpProfile = {}): Persona {
   return {
     name: given(answers.name),
-    selectedSkills: answers.selectedSkills ?? [],
     titles: given(icp.titles) ?? given(answers.icpTitles),
     targetVerticals: filled(icp.target_verticals) ?? filled(answers.icpVerticals),
     customerType: given(icp.customer_type) ?? filled(answers.findPeopleType)?.join(', '),

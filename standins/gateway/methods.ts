@@ -71,13 +71,17 @@ export function createMethods({ stateDir, browserPort, faults, emit, log, print 
     });
   }
 
+  /** A message may be sent again when its answer got lost; it is worked on once. */
+  const taken = new Set<string>();
+
   const methods: Record<string, (params: unknown) => unknown> = {
     health: () => ({ status: 'ok' }),
     // Every run here is told in full, so there is nothing to switch.
     'sessions.patch': () => ({}),
     'chat.send': (params) => {
       const { message, sessionKey, idempotencyKey: runId, attachments } = chatSend.parse(params);
-      if (!sessions.has(runId)) {
+      if (!taken.has(runId)) {
+        taken.add(runId);
         const config = readConfig(stateDir);
         const turn = { runId, sessionKey, text: message, images: attachments, config };
         void sessions.send(turn);

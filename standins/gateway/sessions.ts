@@ -37,10 +37,6 @@ export class Sessions {
     });
   }
 
-  has(runId: string): boolean {
-    return [...this.waiting.values()].flat().some(({ turn }) => turn.runId === runId);
-  }
-
   /** Stops what the session is doing and what it still had to do. */
   abort(sessionKey: string): void {
     for (const { turn, abort } of this.waiting.get(sessionKey) ?? []) {

@@ -103,6 +103,7 @@ describe('what the agent did', () => {
 
 test.each([
   ['Done.', 'Done.'],
+  ['> ## **Found** 3\n- one - two', 'Found 3\none - two'],
   [
     `I found 12 companies in London. ${'More of it. '.repeat(50)}`,
     'I found 12 companies in London.',

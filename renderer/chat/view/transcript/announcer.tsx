@@ -17,7 +17,7 @@ export function Announcer() {
   useEffect(() => {
     if (wasWorking.current === isWorking) return;
     wasWorking.current = isWorking;
-    setNews(isWorking ? 'Agent is working' : beginningOf(stripMarkdown(text)));
+    setNews(isWorking ? 'Agent is working' : beginningOf(text));
   }, [isWorking, text]);
 
   // What was read out stands in the transcript; nobody should come upon it twice.
@@ -35,7 +35,9 @@ export function Announcer() {
 }
 
 /** A short text whole; of a long one the first sentence: the rest is there to be read at leisure. */
-export function beginningOf(text: string): string {
+export function beginningOf(markdown: string): string {
+  // The marks of headings, quotes and lists would be read out.
+  const text = stripMarkdown(markdown).replace(/^(?:[#>*+-]+ +)+/gm, '');
   if (text.length <= SPOKEN_WHOLE) return text;
   const [firstLine = ''] = text.trim().split('\n');
   const sentence = /^.+?[.!?…:](?=\s|$)/.exec(firstLine)?.[0] ?? firstLine;

@@ -119,7 +119,8 @@ test("the agent's browser stands beside the window, shows what it found, and end
 
   const port = user.application.gatewayPort + 11;
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const page = browser.contexts()[0]!.pages()[0]!;
+  // Each conversation has a tab of its own.
+  const page = browser.contexts()[0]!.pages().at(-1)!;
   expect(await page.getByRole('status').textContent()).toBe('For 12 people: €228 a month.');
   const ends = () => page.evaluate(() => [screenX, screenX + outerWidth]);
   const left = await user.page.evaluate(() => screenX);

@@ -54,8 +54,13 @@ test("a routine's browser is shown, and no conversation hears of it", async () =
   expect([show.mock.calls.length, send.mock.calls.length]).toEqual([1, 0]);
 });
 
-test('a browser that is not open is not reported as shown', async () => {
-  show.mockResolvedValueOnce(false);
+test('a browser that opens is waited for; one that is not there is not reported as shown', async () => {
+  show.mockResolvedValue(false);
   await expect(browser.show()).rejects.toThrow('not open');
-  await expect(browser.show()).resolves.toBeUndefined();
+  client.emit('browser-action', { tool: 'browser', runId: 'r' });
+  const shown = browser.show();
+  await vi.advanceTimersByTimeAsync(3_000);
+  show.mockResolvedValue(true);
+  await vi.advanceTimersByTimeAsync(1_500);
+  await expect(shown).resolves.toBeUndefined();
 });

@@ -9,6 +9,8 @@ import type { AgentBrowserWindow, Bounds } from './browser-window';
 
 /** What a browser needs to open its first window. */
 const OPENING_MS = 1_500;
+/** A slow machine takes several times as long. */
+const MAX_TRIES = 6;
 /** Narrower than this, a browser beside our window would be of no use. */
 const MIN_WIDTH = 400;
 
@@ -35,10 +37,13 @@ export class AgentBrowser {
     client.on('connected', () => this.forgetRuns());
   }
 
-  /** Fails when there is no browser to be seen: nobody can take that over. */
+  /** Waits for a browser that a run has just opened. Fails when there is none for the user to see. */
   async show(): Promise<void> {
     const { window, area = besideMainWindow } = this.deps;
-    if (!(await window.show(area()))) throw new Error('The browser is not open');
+    for (let tries = MAX_TRIES; !(await window.show(area())); tries--) {
+      if (tries === 0 || this.runs.size === 0) throw new Error('The browser is not open');
+      await new Promise((passed) => setTimeout(passed, OPENING_MS));
+    }
   }
 
   /** Whoever closed it is shown it again when the agent goes on in it. */

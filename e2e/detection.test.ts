@@ -11,6 +11,8 @@ test('a card tells of the next call; one click joins and records it', async () =
   letFirstCallBeginSoon();
   const opened = join(user.home, 'opened-outside');
   await user.open({ TINDRAL_OPEN_EXTERNAL_LOG: opened });
+  // A call waits for nobody: the main screen isn't there yet when it begins.
+  await user.services.addFault({ kind: 'server-error', path: '/rest/v1/*' });
   await user.signIn();
 
   // The calendar is first looked at half a minute after the start.
@@ -18,9 +20,11 @@ test('a card tells of the next call; one click joins and records it', async () =
   const card = (await findCard())!;
   await card.getByRole('heading', { name: 'Call with Acme' }).waitFor();
   await card.getByRole('button', { name: 'Join & Record' }).click();
+  await expect.poll(() => find('Recording')).toBeDefined();
+  await user.services.clearFaults();
 
   await user.page.getByRole('button', { name: 'Stop recording' }).waitFor();
-  expect(await findCard()).toBeUndefined();
+  expect(await find('Meeting detected')).toBeUndefined();
   await expect
     .poll(() => existsSync(opened) && readFileSync(opened, 'utf8'))
     .toBe('https://meet.google.com/acm-ecal-lnw\n');
@@ -28,10 +32,12 @@ test('a card tells of the next call; one click joins and records it', async () =
   await user.page.getByRole('button', { name: /^Call with Acme/ }).waitFor();
 });
 
-async function findCard() {
+const findCard = () => find('Meeting detected');
+
+async function find(title: string) {
   for (const page of user.page.context().pages()) {
     // One that closes meanwhile has no title.
-    if ((await page.title().catch(() => '')) === 'Meeting detected') return page;
+    if ((await page.title().catch(() => '')) === title) return page;
   }
   return undefined;
 }

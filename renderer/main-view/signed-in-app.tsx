@@ -3,10 +3,11 @@ import { useDesktopAnalytics } from '../analytics';
 import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
 import { AppProvider, useChat, useIsAgentReserved, useIsReady, useSetup } from '../chat';
-import { RecordingProvider } from '../meetings';
+import { RecordingProvider, useMeetingDetection } from '../meetings';
 import { SetupWizard } from '../onboarding';
 import { SettingsPanel } from '../settings';
 import { FirstConnection } from './first-connection';
+import { NoticeLine } from './notice-line';
 import { UnifiedView } from './unified-view';
 
 export interface SignedInAppProps {
@@ -28,8 +29,20 @@ export function SignedInApp(props: SignedInAppProps) {
   );
 }
 
-function AppContent({ user, onLogout }: SignedInAppProps) {
+function AppContent(props: SignedInAppProps) {
   useDesktopAnalytics();
+  const { send } = useChat();
+  return (
+    <UIProvider user={props.user} send={send}>
+      <Screen {...props} />
+      <NoticeLine />
+    </UIProvider>
+  );
+}
+
+function Screen({ user, onLogout }: SignedInAppProps) {
+  // A call that begins waits for no agent.
+  useMeetingDetection();
   const chat = useChat();
   const signOut = async () => {
     await chat.signOut();
@@ -42,9 +55,9 @@ function AppContent({ user, onLogout }: SignedInAppProps) {
   if (stage === 'wizard' && !isAgentReserved) return <SetupWizard user={user} />;
   if (stage !== 'complete' || !isReady) return <FirstConnection signOut={signOut} />;
   return (
-    <UIProvider user={user} send={chat.send}>
+    <>
       <UnifiedView />
       <SettingsPanel signOut={signOut} />
-    </UIProvider>
+    </>
   );
 }

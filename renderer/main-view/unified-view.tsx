@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
 import { ChatView, DropArea, useConnection } from '../chat';
-import { useMeetingDetection } from '../meetings';
 import { DemoTour, useDemoTour } from '../onboarding';
 import {
   ActivitySidebar,
@@ -12,7 +11,6 @@ import {
 } from '../overview';
 import { ChatHeader } from './header/chat-header';
 import { HomeArea } from './home/home-area';
-import { NoticeLine } from './notice-line';
 import { PanelArea } from './panels/panel-area';
 import { SidebarIconRail } from './rail/sidebar-icon-rail';
 import styles from './unified-view.module.css';
@@ -29,7 +27,6 @@ export function UnifiedView() {
   useShortcuts(() => setFinder('commands'));
   useWindowRequests();
   useHomeAfterDisconnect();
-  useMeetingDetection();
   const tour = useDemoTour();
   const [tourTarget, setTourTarget] = useState<string>();
   const isShowingDashboard = tour.isActive && tourTarget?.startsWith('dashboard');
@@ -49,7 +46,6 @@ export function UnifiedView() {
           <PanelArea />
         </div>
         <DropArea />
-        <NoticeLine />
         {isActivityOpen && <ActivitySidebar onClose={() => ui.showActivity(false)} />}
         {finder === 'commands' && <CommandBar onClose={closeFinder} />}
         {finder === 'search' && <SearchDialog onClose={closeFinder} />}

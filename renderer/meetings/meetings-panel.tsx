@@ -14,7 +14,7 @@ import styles from './meetings-panel.module.css';
 import { NotesTab } from './notes/notes-tab';
 import { RecordButton } from './record-button';
 import { RecordingStatus } from './recording/recording-status';
-import { useRecording } from './recording/use-recording';
+import { type RecordingSource, useRecorder, useRecording } from './recording/use-recording';
 import { joinAndRecord, recordNow } from './start-meeting';
 
 const TABS = [
@@ -59,7 +59,9 @@ export function MeetingsPanel() {
           <>
             <RecordButton
               isStarting={isStarting}
-              onRecord={(withSystemAudio) => start((begin) => recordNow(begin, withSystemAudio))}
+              onRecord={(withSystemAudio) =>
+                start((recorder) => recordNow(recorder, withSystemAudio))
+              }
             />
             {!hasCalendar && (
               <Button size="sm" aria-label="Connect Google Calendar" onClick={openSettings}>
@@ -103,7 +105,7 @@ export function MeetingsPanel() {
             todayCount={todayCount}
             isAdding={isAdding && !isRecording}
             onAddingEnd={() => setIsAdding(false)}
-            onJoinAndRecord={(event) => start((begin) => joinAndRecord(begin, event))}
+            onJoinAndRecord={(event) => start((recorder) => joinAndRecord(recorder, event))}
           />
         </div>
       )}
@@ -141,18 +143,18 @@ function useTab() {
 
 /** Starts recordings, one at a time, and tells why one could not be started. */
 function useStart() {
-  const startRecording = useRecording((recording) => recording.startRecording);
+  const recorder = useRecorder();
   const isRecording = useRecording((recording) => recording.isRecording);
   const error = useRecording((recording) => recording.error);
   const begin = useMutation({
-    mutationFn: (work: (start: typeof startRecording) => Promise<void>) => work(startRecording),
+    mutationFn: (work: (recorder: RecordingSource) => Promise<void>) => work(recorder),
     onError: (reason) => console.error('[Meetings] Failed to start recording:', reason),
   });
   return {
     isRecording,
     isStarting: begin.isPending,
     error: error ?? (begin.error && errorText(begin.error, 'Failed to start recording')),
-    start: (work: (start: typeof startRecording) => Promise<void>) => {
+    start: (work: (recorder: RecordingSource) => Promise<void>) => {
       if (!begin.isPending) begin.mutate(work);
     },
   };

@@ -5,7 +5,9 @@ import type { Api } from '../../bridge/define';
 import type { meetings } from '../../bridge/meetings';
 import { fakeBridge, fakeEvent, mount } from '../app/testing';
 import { UIProvider, useUIState } from '../app/ui-state';
+import { readEvents } from './calendar/events';
 import { NOOP_RECORDING, RecordingCtx } from './recording/use-recording';
+import { joinAndRecord } from './start-meeting';
 import { useMeetingDetection } from './use-meeting-detection';
 
 let state: ReturnType<typeof useUIState>;
@@ -16,31 +18,43 @@ function Screen() {
   return null;
 }
 
-test('a meeting that the backend refuses is told of, and recorded at the second try', async () => {
+const MEETING = { appId: 'calendar', title: 'Call with Acme', eventId: 'acme' };
+
+/** A page in which nothing records yet, and what it asks for. */
+function open() {
   const recordOnCard = fakeEvent<{ appId: string; title: string; eventId?: string }>();
-  const [activateSession, startRecording] = [vi.fn(), vi.fn(async () => {})];
+  const [activateSession, create] = [vi.fn(), vi.fn()];
+  create.mockResolvedValue({ success: true, data: { id: 'new' } });
   const detection = {
     onOverlayRecord: recordOnCard.subscribe,
     activateSession,
     clearPending: () => {},
+    dismiss: () => {},
   };
-  const create = vi.fn().mockResolvedValue({ success: true, data: { id: 'new' } });
-  create.mockResolvedValueOnce({ success: false, error: 'Over quota' });
   fakeBridge({
     meetings: { detection } as unknown as Api<typeof meetings>,
     tindral: { apiProxy: create },
+    openExternal: async () => {},
   });
-
+  const startRecording = vi.fn(async (recordingMeetingId: string) => {
+    Object.assign(recording, { recordingMeetingId });
+  });
   const recording = { ...NOOP_RECORDING, startRecording };
+  const recorder = { get: () => recording, subscribe: () => () => {} };
   mount(
-    <RecordingCtx value={{ get: () => recording, subscribe: () => () => {} }}>
+    <RecordingCtx value={recorder}>
       <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
         <Screen />
       </UIProvider>
     </RecordingCtx>,
   );
+  return { recordOnCard, activateSession, create, recorder, recording, startRecording };
+}
 
-  recordOnCard.send({ appId: 'calendar', title: 'Call with Acme', eventId: 'acme' });
+test('a meeting that the backend refuses is told of, and recorded at the second try', async () => {
+  const { recordOnCard, activateSession, create, startRecording } = open();
+  create.mockResolvedValueOnce({ success: false, error: 'Over quota' });
+  recordOnCard.send(MEETING);
   await vi.waitFor(async () => {
     await act(async () => {});
     expect(state.notice).not.toBeNull();
@@ -54,4 +68,22 @@ test('a meeting that the backend refuses is told of, and recorded at the second 
   const meeting = { title: 'Call with Acme', calendar_event_id: 'acme' };
   expect(create).toHaveBeenLastCalledWith('POST', '/meetings/', meeting);
   expect(activateSession).toHaveBeenCalledExactlyOnceWith('calendar', 'acme');
+});
+
+test('an event has one recording, whoever asks for it and how often', async () => {
+  const { recordOnCard, create, recorder, recording, startRecording } = open();
+  const event = readEvents({
+    events: [{ id: 1, google_event_id: 'acme', start_time: '2025-03-05', end_time: '2025-03-05' }],
+  })[0]!;
+  const joined = joinAndRecord(recorder, event);
+  // While the backend is still at work, and once it records.
+  recordOnCard.send(MEETING);
+  await joined;
+  recordOnCard.send(MEETING);
+  await joinAndRecord(recorder, event);
+  expect([create, startRecording].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+
+  Object.assign(recording, { recordingMeetingId: null });
+  await joinAndRecord(recorder, event);
+  expect(startRecording).toHaveBeenCalledTimes(2);
 });

@@ -36,6 +36,7 @@ const finder = new MeetingFinder({
 });
 const overlay = new DetectionOverlay({
   clock,
+  userId,
   open: openOverlayWindow,
   openLink: (link) =>
     void shell.openExternal(link).catch((error) => console.error('No browser opened:', error)),

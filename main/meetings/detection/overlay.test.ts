@@ -13,15 +13,17 @@ function start() {
   const clock = new FakeClock();
   const onScreen: string[] = [];
   const heard = { openLink: vi.fn(), onRecord: vi.fn(), onDismiss: vi.fn(), onTimeout: vi.fn() };
+  const user: { id: string | null } = { id: 'ada' };
   const overlay = new DetectionOverlay({
     clock,
+    userId: () => user.id,
     open: ({ title }) => {
       onScreen.push(title);
       return { close: () => onScreen.splice(onScreen.indexOf(title), 1) };
     },
     ...heard,
   });
-  return { clock, onScreen, overlay, ...heard };
+  return { clock, onScreen, overlay, user, ...heard };
 }
 
 test('a newer card takes the place of the last, for its own 30 seconds', async () => {
@@ -63,4 +65,17 @@ test('only a link to a meeting is opened', () => {
   overlay.show(card('A', 'https://acme.zoom.us/j/1'));
   overlay.join();
   expect(openLink).toHaveBeenCalledExactlyOnceWith('https://acme.zoom.us/j/1');
+});
+
+test('a card serves only the user to whom it was shown', () => {
+  const { overlay, onScreen, user, openLink, onRecord } = start();
+  overlay.show(card('A', 'https://acme.zoom.us/j/1'));
+  user.id = 'ben';
+  overlay.join();
+  overlay.record();
+  expect([openLink, onRecord].flatMap(({ mock }) => mock.calls)).toEqual([]);
+  expect(onScreen).toEqual([]);
+  user.id = null;
+  overlay.show(card('B'));
+  expect(onScreen).toEqual([]);
 });

@@ -17,6 +17,7 @@ export interface OverlayWindow {
 
 interface Deps {
   clock: Clock;
+  userId: () => string | null;
   open: (request: OverlayRequest, onClosed: () => void) => OverlayWindow;
   openLink: (link: string) => void;
   onRecord: (request: OverlayRequest) => void;
@@ -30,7 +31,7 @@ const SUPPRESS_AFTER_ACTION_MS = 60_000;
 
 /** The card on the screen that tells of a meeting. There is one at most, and none right after an answer. */
 export class DetectionOverlay {
-  private card: { request: OverlayRequest; window: OverlayWindow } | undefined;
+  private card: { request: OverlayRequest; window: OverlayWindow; userId: string } | undefined;
   private suppressUntil = 0;
   private cancelTimeout = () => {};
 
@@ -38,13 +39,15 @@ export class DetectionOverlay {
 
   readonly show = (request: OverlayRequest): void => {
     const { clock, open, onTimeout } = this.deps;
-    if (clock.now() < this.suppressUntil) return;
+    const userId = this.deps.userId();
+    // Without a user there is nobody to record for.
+    if (!userId || clock.now() < this.suppressUntil) return;
     this.hide();
     const shown = isSafeMeetLink(request.meetLink) ? request : { ...request, meetLink: undefined };
     const window = open(shown, () => {
       if (this.card?.window === window) this.hide();
     });
-    this.card = { request: shown, window };
+    this.card = { request: shown, window, userId };
     this.cancelTimeout = clock.after(AUTO_DISMISS_MS, () => {
       this.hide();
       onTimeout(shown);
@@ -59,7 +62,7 @@ export class DetectionOverlay {
   }
 
   join(): void {
-    const link = this.card?.request.meetLink;
+    const link = this.ownCard()?.request.meetLink;
     if (link) this.deps.openLink(link);
   }
 
@@ -72,10 +75,15 @@ export class DetectionOverlay {
   }
 
   private answer(react: (request: OverlayRequest) => void): void {
-    const { card } = this;
+    const card = this.ownCard();
+    this.hide();
     if (!card) return;
     this.suppressUntil = this.deps.clock.now() + SUPPRESS_AFTER_ACTION_MS;
-    this.hide();
     react(card.request);
+  }
+
+  /** The card, unless its user has signed out meanwhile. */
+  private ownCard() {
+    return this.card?.userId === this.deps.userId() ? this.card : undefined;
   }
 }

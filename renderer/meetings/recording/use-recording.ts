@@ -77,10 +77,15 @@ export const RecordingCtx = createContext<RecordingSource | null>(null);
 export function useRecording(): RecordingContextValue;
 export function useRecording<Picked>(pick: (now: RecordingContextValue) => Picked): Picked;
 export function useRecording(pick: (now: RecordingContextValue) => unknown = (now) => now) {
+  const { get, subscribe } = useRecorder();
+  return useSyncExternalStore(subscribe, () => pick(get()));
+}
+
+/** Where to look the recording up later; it never causes a redraw. */
+export function useRecorder(): RecordingSource {
   const source = useContext(RecordingCtx);
   if (!source) {
     console.warn('useRecording called outside <RecordingProvider> — returning no-op fallback');
   }
-  const { get, subscribe } = source ?? NO_SOURCE;
-  return useSyncExternalStore(subscribe, () => pick(get()));
+  return source ?? NO_SOURCE;
 }

@@ -2,6 +2,7 @@ import {
   ensureBrowser,
   ensureBuilt,
   ensurePackages,
+  ensureSpeech,
   findBrowser,
   readArguments,
   say,
@@ -16,6 +17,7 @@ The figures of one run belong together: other machines, and this one when busy, 
 readArguments(HELP, []);
 ensurePackages();
 ensureBrowser();
+ensureSpeech();
 await ensureBuilt();
 
 const { chromium } = await import('playwright-core');
@@ -24,6 +26,7 @@ const { benchAgentStream } = await import('./bench/agent-stream.mjs');
 const { benchAccounts } = await import('./bench/accounts.mjs');
 const { benchCalendar } = await import('./bench/calendar.mjs');
 const { benchSearch } = await import('./bench/search.mjs');
+const { benchRecording } = await import('./bench/recording.mjs');
 const { benchMarkdown } = await import('./bench/markdown.mjs');
 const { benchDatasets } = await import('./bench/datasets.mjs');
 
@@ -37,6 +40,8 @@ say('Opening a full calendar…');
 print(await benchCalendar());
 say('Searching two hundred conversations…');
 print(await benchSearch());
+say('Recording for an hour, in short…');
+print(await benchRecording());
 say('Opening and growing conversations in the page…');
 const browser = await chromium.launch({ executablePath: findBrowser() });
 print(await benchMarkdown(browser));

@@ -113,6 +113,9 @@ export class WebContentsStandIn extends PlatformObject {
     this.openHandler = handler;
   }
 
+  /** Pages run on here whether one sees them or not. */
+  setBackgroundThrottling(_allowed: boolean): void {}
+
   async executeJavaScript(code: string, userGesture = false): Promise<unknown> {
     const options = { awaitPromise: true, returnByValue: true, userGesture };
     const { result, exceptionDetails } = await this.command<{

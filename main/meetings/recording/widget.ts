@@ -130,8 +130,11 @@ function keepMainWindow(): () => void {
   };
   window?.on('close', hide);
   window?.once('closed', hideRecordingWidget);
+  // Behind other windows it still has to tell how loud it is.
+  window?.webContents.setBackgroundThrottling(false);
   return () => {
     window?.off('close', hide);
     window?.off('closed', hideRecordingWidget);
+    if (window?.isDestroyed() === false) window.webContents.setBackgroundThrottling(true);
   };
 }

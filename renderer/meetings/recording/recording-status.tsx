@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { Banner } from '../../ui';
 import { ProcessingOverlay } from './processing-overlay';
 import { RecordingBar } from './recording-bar';
@@ -11,8 +12,13 @@ import { useRecording } from './use-recording';
 export function RecordingStatus() {
   const recording = useRecording();
   const { isRecording, audioWarning, processingStage } = recording;
+  const place = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the pressed button has gone with these
+  useEffect(() => {
+    if (document.activeElement === document.body) place.current?.focus({ preventScroll: true });
+  }, [isRecording, processingStage === null]);
   return (
-    <>
+    <div ref={place} className={styles.place} tabIndex={-1}>
       {isRecording && (
         <RecordingBar
           elapsed={recording.elapsed}
@@ -31,6 +37,6 @@ export function RecordingStatus() {
       {processingStage && (
         <ProcessingOverlay stage={processingStage} onCancel={recording.cancelProcessing} />
       )}
-    </>
+    </div>
   );
 }

@@ -1,5 +1,5 @@
 import { mkdir, open, readdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { app } from 'electron';
 import type { RecordingState, RecordingTrack } from '../../../bridge/meetings';
 
@@ -41,7 +41,9 @@ export async function writeAudioChunk(bytes: Uint8Array, track?: RecordingTrack)
   if (!capture) return null;
   const index = capture.nextChunk;
   const path = join(capture.folder, track ? `track-${track}.webm` : `chunk-${index}.webm`);
+  const begun = performance.now();
   await writeFile(path, bytes, { mode: 0o600 });
+  logTime(path, bytes, begun);
   if (!track) capture.nextChunk++;
   capture.paths.add(path);
   return { path, index };
@@ -57,6 +59,7 @@ export async function appendToTrack(bytes: Uint8Array, name: RecordingTrack) {
   const track = capture.tracks[name];
   const path = trackFile(capture.meetingId, name);
   const write = async () => {
+    const begun = performance.now();
     const file = await open(path, track.size ? 'r+' : 'w', 0o600);
     try {
       let done = 0;
@@ -69,6 +72,7 @@ export async function appendToTrack(bytes: Uint8Array, name: RecordingTrack) {
       await file.close();
     }
     capture.paths.add(path);
+    logTime(path, bytes, begun);
   };
   const written = track.written.then(write);
   track.written = written.catch(() => {});
@@ -107,6 +111,14 @@ export async function listChunkPathsForMeeting(meetingId: string): Promise<strin
     ...names.filter((name) => WHOLE_TRACK.test(name)),
     ...names.filter((name) => CHUNK.test(name)).sort((a, b) => number(a) - number(b)),
   ].map((name) => join(folder, name));
+}
+
+function logTime(path: string, { length }: Uint8Array, begun: number): void {
+  if (process.env.RECORDING_PERF_DEBUG !== '1') return;
+  const took = (performance.now() - begun).toFixed(1);
+  console.log(
+    `[RecPerf] disk write ${basename(path)}: ${Math.round(length / 1024)}KB in ${took}ms`,
+  );
 }
 
 /** What was said in a meeting is for this user's eyes only. */

@@ -1,0 +1,27 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { app, screen } from 'electron';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { widgetPlace } from './widget';
+
+test.each([
+  ['nothing', { x: 1358, y: 362 }],
+  ['{"x": 10, "y": 20}', { x: 10, y: 20 }],
+  ['{"x": "10", "y": 20}', { x: 1358, y: 362 }],
+  // A screen that has been unplugged: nobody could reach the stop button there.
+  ['{"x": 2000, "y": 20}', { x: 1358, y: 362 }],
+])('left at %s, the widget opens at %j', (saved, place) => {
+  const folder = mkdtempSync(join(tmpdir(), 'widget-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  app.setPath('userData', folder);
+  if (saved !== 'nothing') writeFileSync(join(folder, 'widget-position.json'), saved);
+  const display = {
+    ...screen.getPrimaryDisplay(),
+    bounds: { x: 0, y: 0, width: 1440, height: 900 },
+    workAreaSize: { width: 1440, height: 875 },
+  };
+  vi.spyOn(screen, 'getPrimaryDisplay').mockReturnValue(display);
+  vi.spyOn(screen, 'getAllDisplays').mockReturnValue([display]);
+  expect(widgetPlace()).toEqual(place);
+});

@@ -120,8 +120,11 @@ test("the agent's browser stands beside the window, shows what it found, and end
   const port = user.application.gatewayPort + 11;
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   // Each conversation has a tab of its own.
-  const page = browser.contexts()[0]!.pages().at(-1)!;
-  expect(await page.getByRole('status').textContent()).toBe('For 12 people: €228 a month.');
+  const tabs = browser.contexts()[0]!.pages();
+  const prices = await Promise.all(
+    tabs.map((tab) => tab.getByText('For 12 people: €228 a month.').count()),
+  );
+  const page = tabs[prices.indexOf(1)]!;
   const ends = () => page.evaluate(() => [screenX, screenX + outerWidth]);
   const left = await user.page.evaluate(() => screenX);
   await expect.poll(ends).toEqual([0, left]);

@@ -336,6 +336,19 @@ test('a search counts as work until its last word, whatever the run does meanwhi
   expect(chat.jobs.of(task)).toEqual([]);
 });
 
+test('a reply whose search was stopped says that nothing more comes of it', async () => {
+  const window = await TestWindow.connected();
+  const { main, chat, open: task } = window;
+  main.says(task, 'run-1', 'Done with this.', { type: 'result' });
+  await chat.stop();
+  expect(window.lines()).toEqual(['result: Done with this.']);
+  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: task };
+  main.emit('lead-progress', { ...report, status: 'generating' });
+  main.says(task, 'run-2', 'The results will appear here.', { type: 'result' });
+  await chat.stop();
+  expect(window.lines().at(-1)).toBe('interrupted: The results will appear here.');
+});
+
 test('a run that ends without a word or an action says so, unless it was stopped', async () => {
   const window = await TestWindow.connected();
   const { chat, main } = window;

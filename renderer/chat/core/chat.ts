@@ -13,7 +13,7 @@ import { Connection } from './connection';
 import { Conversations } from './conversations';
 import { JobProgress } from './job-progress';
 import { searchMessages } from './message-search';
-import { createStatusMessage, createUserMessage, endUnfinished } from './messages';
+import { createStatusMessage, createUserMessage, endUnfinished, interruptLatest } from './messages';
 import { Notifications } from './notifications';
 import { Sending } from './sending';
 import { Setup } from './setup';
@@ -188,6 +188,7 @@ export class Chat {
   /** Stops the agent in a conversation, the open one unless told otherwise. */
   readonly stop = async (taskId = this.conversations.activeTaskId.value): Promise<void> => {
     if (!taskId) return;
+    const hadJobs = this.jobs.isAtWork(taskId);
     const letGoOn = this.agentEvents.stop(taskId);
     this.activity.stop(taskId);
     this.endUnfinished(taskId);
@@ -195,6 +196,7 @@ export class Chat {
       const result = await this.surroundings.api.abortAgent(taskId);
       if (!result.success) throw new Error(result.error);
       this.projects.stop(taskId);
+      if (hadJobs) this.transcripts.change(taskId, interruptLatest);
     } catch (error) {
       console.error('[App] The agent could not be stopped:', error);
       letGoOn();

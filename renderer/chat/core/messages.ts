@@ -37,3 +37,11 @@ export function endUnfinished(messages: readonly ChatMessage[]): readonly ChatMe
 function isUnfinished(message: ChatMessage): message is AgentMessage {
   return message.type === 'agent' && message.status === 'progress';
 }
+
+/** The work that the latest reply has begun was stopped: nothing more comes of it. */
+export function interruptLatest(messages: readonly ChatMessage[]): readonly ChatMessage[] {
+  const latest = messages.findLast(({ type }) => type === 'agent');
+  return messages.map((message) =>
+    message === latest ? { ...latest, interrupted: true } : message,
+  ) as readonly ChatMessage[];
+}

@@ -1,4 +1,4 @@
-import { beforeAll, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { withUser } from './user';
 
 const user = withUser();
@@ -87,4 +87,13 @@ test('one sees what goes on in two conversations, stops one, and Escape stops no
     .getByRole('button', { name: /^Write a Long/ })
     .click();
   await replies().getByText('Begin with the first step').waitFor();
+});
+
+test('a message far back in a conversation is brought into view', async () => {
+  await button('New conversation').click();
+  await user.page.keyboard.press('Control+K');
+  await user.page.keyboard.type('write a long');
+  await option(/^Write a long reply ?in /).click();
+  const asked = sent().getByText('Write a long reply');
+  await expect.poll(async () => (await asked.boundingBox())?.y).toBeGreaterThan(0);
 });

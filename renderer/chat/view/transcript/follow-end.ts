@@ -35,6 +35,12 @@ export function useFollowEnd(
     if (area.current) area.current.scrollTop = area.current.scrollHeight;
   }, [area]);
 
+  /** Shows another place, and stays there. */
+  const toPlace = useCallback((place: Element) => {
+    isFollowing.current = false;
+    place.scrollIntoView({ block: 'center' });
+  }, []);
+
   useEffect(() => {
     const element = area.current!;
     let before = spotOf(element);
@@ -63,7 +69,7 @@ export function useFollowEnd(
     };
   }, [area, content]);
 
-  return { isAway, toEnd };
+  return { isAway, toEnd, toPlace };
 }
 
 function spotOf({ scrollTop, scrollHeight, clientHeight }: HTMLElement): Spot {

@@ -33,9 +33,9 @@ export function Transcript({ children }: { children?: ReactNode }) {
   const ids = useMessageIds();
   const latestReplyId = useLatestReplyId();
   const isThinking = useIsThinking();
-  const { isAway, toEnd } = useFollowEnd(area, content);
+  const { isAway, toEnd, toPlace } = useFollowEnd(area, content);
   const { missing, unmeasured } = useBackfill(ids.length, area, content);
-  const soughtId = useSought(ids, missing, content);
+  const soughtId = useSought(ids, missing, content, toPlace);
   const delayOf = useEntrances(ids);
   usePageKeys(area);
 
@@ -121,7 +121,12 @@ function useBackfill(count: number, area: ElementRef, content: ElementRef) {
 }
 
 /** Takes the reader to the message that was looked for, once that is drawn. */
-function useSought(ids: readonly string[], missing: number, content: ElementRef) {
+function useSought(
+  ids: readonly string[],
+  missing: number,
+  content: ElementRef,
+  toPlace: (place: Element) => void,
+): string | undefined {
   const { sought } = useChat();
   const wanted = useValue(sought);
   const [found, setFound] = useState<{ id?: string }>({});
@@ -134,9 +139,13 @@ function useSought(ids: readonly string[], missing: number, content: ElementRef)
     sought.set(undefined);
   }, [sought, wanted, ids, missing]);
   useEffect(() => {
-    if (found.id)
-      content.current!.querySelector('[data-sought]')!.scrollIntoView({ block: 'center' });
-  }, [found, content]);
+    if (!found.id) return;
+    // Whoever has just drawn it puts the view back first.
+    const frame = requestAnimationFrame(() =>
+      toPlace(content.current!.querySelector('[data-sought]')!),
+    );
+    return () => cancelAnimationFrame(frame);
+  }, [found, content, toPlace]);
   return found.id;
 }
 

@@ -154,7 +154,7 @@ test('the agent’s dataset opens from its link and stands in the list', async (
   await composer.press('Enter');
   await user.page.getByRole('link', { name: 'Open the dataset' }).click();
   await row(3).waitFor();
-  const name = await user.page.getByRole('heading', { level: 2 }).first().textContent();
+  const name = await user.page.getByRole('heading', { level: 1 }).last().textContent();
   await button('All datasets').click();
   await user.page
     .getByRole('region', { name: 'Today' })

@@ -36,14 +36,13 @@ export function AccountsPanel() {
             <X />
           </IconButton>
         </PanelHeader>
-        <div className={styles.tabs}>
-          <Tabs
-            label="Accounts sections"
-            tabs={TABS}
-            value={accountsSubTab}
-            onChange={setAccountsSubTab}
-          />
-        </div>
+        <Tabs
+          ofPanel
+          label="Accounts sections"
+          tabs={TABS}
+          value={accountsSubTab}
+          onChange={setAccountsSubTab}
+        />
         {visited.includes('entities') && (
           <div className={styles.accounts} hidden={accountsSubTab !== 'entities'}>
             {/* Behind an account it stays, with its filter, search, page and place. */}

@@ -8,6 +8,7 @@ import { CampaignCreationWizard } from './create/campaign-creation-wizard';
 import { useConnections, useFreshOnReturn } from './data/queries';
 import { CampaignDetailView } from './detail/campaign-detail-view';
 import { CampaignListView } from './list/campaign-list-view';
+import { CampaignsHeader } from './list/campaigns-header';
 import { TemplatesView } from './templates/templates-view';
 
 type View = { name: 'list' | 'create' | 'templates' } | { name: 'detail'; campaignId: string };
@@ -33,65 +34,71 @@ function Views({ onClose }: { onClose: () => void }) {
   const connections = useConnections();
   const openCampaign = (campaignId: string) => setView({ name: 'detail', campaignId });
   const toList = () => setView({ name: 'list' });
+  const create = () => {
+    setIsCreating(true);
+    setView({ name: 'create' });
+  };
   useAskedFor(openCampaign);
-  // Beside the list nothing leads back to it, and the list has the cross.
+  // Beside the list nothing leads back to it, and the head over both has the cross.
   const back = isWide ? undefined : toList;
   const close = isWide ? undefined : onClose;
 
   return (
     <div className={styles.panel}>
-      {/* Behind another view it stays, with its filter, search and place. */}
-      <CampaignListView
-        hidden={!isWide && view.name !== 'list'}
-        openId={view.name === 'detail' ? view.campaignId : undefined}
-        connections={connections}
-        onSelectCampaign={openCampaign}
-        onNewCampaign={() => {
-          setIsCreating(true);
-          setView({ name: 'create' });
-        }}
-        onOpenTemplates={() => {
-          setHasTemplates(true);
-          setView({ name: 'templates' });
-        }}
-        onClose={onClose}
-      />
-      {isWide && view.name === 'list' && (
-        <div className={styles.view}>
-          <EmptyState icon={Rocket} title="Choose a campaign to see how it goes" />
-        </div>
-      )}
-      {/* What is being written waits while one looks at a campaign beside it. */}
-      {isCreating && (
-        <div className={styles.slot} hidden={view.name !== 'create'}>
-          <CampaignCreationWizard
-            connections={connections}
-            onComplete={(id) => {
-              setIsCreating(false);
-              openCampaign(id);
-            }}
-            onBack={() => {
-              setIsCreating(false);
-              toList();
-            }}
-            onClose={close}
-          />
-        </div>
-      )}
-      {hasTemplates && (
-        <div className={styles.slot} hidden={view.name !== 'templates'}>
-          <TemplatesView onBack={toList} onClose={close} />
-        </div>
-      )}
-      {view.name === 'detail' && (
-        <CampaignDetailView
-          key={view.campaignId}
-          campaignId={view.campaignId}
-          onBack={back}
-          onDeleted={toList}
-          onClose={close}
+      {(isWide || view.name === 'list') && (
+        <CampaignsHeader
+          onNewCampaign={create}
+          onOpenTemplates={() => {
+            setHasTemplates(true);
+            setView({ name: 'templates' });
+          }}
+          onClose={onClose}
         />
       )}
+      <div className={styles.views} data-wide={isWide || undefined}>
+        {/* Behind another view it stays, with its filter, search and place. */}
+        <CampaignListView
+          hidden={!isWide && view.name !== 'list'}
+          openId={view.name === 'detail' ? view.campaignId : undefined}
+          connections={connections}
+          onSelectCampaign={openCampaign}
+          onNewCampaign={create}
+        />
+        {isWide && view.name === 'list' && (
+          <EmptyState icon={Rocket} title="Choose a campaign to see how it goes" />
+        )}
+        {/* What is being written waits while one looks at a campaign beside it. */}
+        {isCreating && (
+          <div className={styles.slot} hidden={view.name !== 'create'}>
+            <CampaignCreationWizard
+              connections={connections}
+              onComplete={(id) => {
+                setIsCreating(false);
+                openCampaign(id);
+              }}
+              onBack={() => {
+                setIsCreating(false);
+                toList();
+              }}
+              onClose={close}
+            />
+          </div>
+        )}
+        {hasTemplates && (
+          <div className={styles.slot} hidden={view.name !== 'templates'}>
+            <TemplatesView onBack={toList} onClose={close} />
+          </div>
+        )}
+        {view.name === 'detail' && (
+          <CampaignDetailView
+            key={view.campaignId}
+            campaignId={view.campaignId}
+            onBack={back}
+            onDeleted={toList}
+            onClose={close}
+          />
+        )}
+      </div>
     </div>
   );
 }

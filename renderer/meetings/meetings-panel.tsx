@@ -87,8 +87,8 @@ export function MeetingsPanel() {
         </IconButton>
       </PanelHeader>
       {hasCalendar && (
-        <div className={styles.tabs} data-demo-tour="meetings-tabs">
-          <Tabs label="Meetings sections" tabs={TABS} value={tab} onChange={setTab} />
+        <div data-demo-tour="meetings-tabs">
+          <Tabs ofPanel label="Meetings sections" tabs={TABS} value={tab} onChange={setTab} />
         </div>
       )}
       {error && !isRecording && (

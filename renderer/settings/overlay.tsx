@@ -47,9 +47,7 @@ export function SettingsOverlay({ tab, onTab, signOut }: Props) {
           <X />
         </IconButton>
       </PanelHeader>
-      <div className={styles.tabs}>
-        <Tabs label="Settings" tabs={SECTIONS} value={tab} onChange={onTab} />
-      </div>
+      <Tabs ofPanel label="Settings" tabs={SECTIONS} value={tab} onChange={onTab} />
       {/* A new one for each tab, so that each begins at its top. */}
       <div key={tab} className={styles.body}>
         <div className={styles.column}>{bodies[tab]?.()}</div>

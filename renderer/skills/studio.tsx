@@ -95,15 +95,14 @@ export function SkillsStudio() {
           <X />
         </IconButton>
       </PanelHeader>
-      <div className={styles.tabs}>
-        <Tabs
-          label="Skills Studio"
-          tabs={TABS}
-          value={tab}
-          opensOnEnter
-          onChange={(next) => guard.leave(() => show(next))}
-        />
-      </div>
+      <Tabs
+        ofPanel
+        label="Skills Studio"
+        tabs={TABS}
+        value={tab}
+        opensOnEnter
+        onChange={(next) => guard.leave(() => show(next))}
+      />
       {notice && (
         <Banner
           tone={notice.tone}

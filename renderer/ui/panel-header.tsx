@@ -11,22 +11,31 @@ interface Props {
   subtitle?: ReactNode;
   /** The way back to what was shown before. */
   onBack?: () => void;
+  /** Where it leads, when "Back" says too little. */
+  backLabel?: string;
   /** The panel's actions, the main one last. */
   children?: ReactNode;
 }
 
 /** The head of a panel. It stays in sight while the panel scrolls, and moves the window. */
-export function PanelHeader({ title, count, subtitle, onBack, children }: Props) {
+export function PanelHeader({
+  title,
+  count,
+  subtitle,
+  onBack,
+  backLabel = 'Back',
+  children,
+}: Props) {
   return (
     <header className={styles.header}>
       {onBack && (
-        <IconButton label="Back" className={styles.back} onClick={onBack}>
+        <IconButton label={backLabel} className={styles.back} onClick={onBack}>
           <ArrowLeft />
         </IconButton>
       )}
       <div className={styles.text}>
         <h1>
-          <span>{title}</span>
+          <span title={title}>{title}</span>
           {count !== undefined && <small>{count.toLocaleString()}</small>}
         </h1>
         {subtitle && <p>{subtitle}</p>}

@@ -1,4 +1,4 @@
-import { Plus, Users } from 'lucide-react';
+import { Plus, SearchX, Users } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useIsWide } from '../../app/use-is-wide';
 import { BrandMark, Button, EmptyState, FilterPills, QueryView, SearchField } from '../../ui';
@@ -49,14 +49,6 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
   return (
     <div className={styles.view} hidden={hidden} data-wide={isWide || undefined}>
       <div className={styles.controls}>
-        <div data-demo-tour="accounts-filters">
-          <FilterPills
-            label="Type of account"
-            options={FILTERS.map((option) => ({ ...option, count: counts?.[option.id] }))}
-            value={request.filter}
-            onChange={(filter) => setRequest({ filter, search: text, page: 1 })}
-          />
-        </div>
         <div data-demo-tour="accounts-search">
           <SearchField
             label="Search accounts"
@@ -70,6 +62,14 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
             }
           />
         </div>
+        <div data-demo-tour="accounts-filters">
+          <FilterPills
+            label="Type of account"
+            options={FILTERS.map((option) => ({ ...option, count: counts?.[option.id] }))}
+            value={request.filter}
+            onChange={(filter) => setRequest({ filter, search: text, page: 1 })}
+          />
+        </div>
       </div>
       <div ref={list} className={styles.list} data-demo-tour="accounts-list">
         <QueryView
@@ -78,7 +78,7 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
           isEmpty={({ accounts }) => accounts.length === 0}
           empty={
             <EmptyState
-              icon={Users}
+              icon={isSearch ? SearchX : Users}
               title="No accounts yet"
               text={isSearch ? 'Try a different search' : 'Add your first account below'}
             />

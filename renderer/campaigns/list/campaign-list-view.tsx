@@ -1,4 +1,4 @@
-import { BookOpen, Plus, Send, X } from 'lucide-react';
+import { SearchX, Send } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { useUI } from '../../app/ui-state';
 import { useIsWide } from '../../app/use-is-wide';
@@ -8,15 +8,12 @@ import {
   Button,
   EmptyState,
   FilterPills,
-  IconButton,
-  PanelHeader,
   QueryView,
   SearchField,
 } from '../../ui';
 import { useCampaigns, type useConnections } from '../data/queries';
 import type { Campaign } from '../data/records';
 import { FILTER_LABELS } from '../data/vocabulary';
-import { counted } from '../data/words';
 import { CampaignCard } from './campaign-card';
 import styles from './campaign-list-view.module.css';
 
@@ -29,8 +26,6 @@ interface Props {
   connections: ReturnType<typeof useConnections>;
   onSelectCampaign: (campaignId: string) => void;
   onNewCampaign: () => void;
-  onOpenTemplates: () => void;
-  onClose: () => void;
 }
 
 export function CampaignListView({
@@ -39,8 +34,6 @@ export function CampaignListView({
   connections: { gmail, linkedin },
   onSelectCampaign,
   onNewCampaign,
-  onOpenTemplates,
-  onClose,
 }: Props) {
   const query = useCampaigns();
   const isWide = useIsWide();
@@ -54,22 +47,6 @@ export function CampaignListView({
 
   return (
     <section className={styles.view} hidden={hidden} data-wide={isWide || undefined}>
-      <PanelHeader
-        title="Campaigns"
-        subtitle={campaigns.length > 0 && counted(campaigns.length, 'campaign')}
-      >
-        <Button size="sm" onClick={onOpenTemplates}>
-          <BookOpen size={14} aria-hidden />
-          Templates
-        </Button>
-        <Button size="sm" variant="primary" onClick={onNewCampaign}>
-          <Plus size={14} aria-hidden />
-          New
-        </Button>
-        <IconButton label="Close campaigns" tooltipSide="left" onClick={onClose}>
-          <X />
-        </IconButton>
-      </PanelHeader>
       <div className={styles.controls}>
         <SearchField
           label="Search campaigns"
@@ -112,7 +89,7 @@ export function CampaignListView({
         >
           {() =>
             found.length === 0 ? (
-              <p className={styles.none}>No campaigns match your filter.</p>
+              <EmptyState icon={SearchX} title="No campaigns match your filter." />
             ) : (
               <ul>
                 {found.map((campaign) => (

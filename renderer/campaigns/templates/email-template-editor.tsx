@@ -123,6 +123,7 @@ export function EmailTemplateEditor({ template, onSaved, onCancel }: Props) {
           <Banner tone="error">{errorText(saving.error, 'Failed to save')}</Banner>
         )}
         <div className={styles.actions}>
+          <Button onClick={onCancel}>Cancel</Button>
           <Button
             type="submit"
             variant="primary"
@@ -131,7 +132,6 @@ export function EmailTemplateEditor({ template, onSaved, onCancel }: Props) {
           >
             {template?.id ? 'Save changes' : 'Create template'}
           </Button>
-          <Button onClick={onCancel}>Cancel</Button>
         </div>
       </footer>
     </form>

@@ -1,5 +1,5 @@
-import { ArrowDownToLine, ArrowLeft, Plus, Search } from 'lucide-react';
-import { Button, IconButton } from '../../ui';
+import { ArrowDownToLine, Plus, Search } from 'lucide-react';
+import { Button, IconButton, PanelHeader } from '../../ui';
 import type { Dataset } from '../data/records';
 import { downloadDatasetCsv } from './export-csv';
 import styles from './viewer.module.css';
@@ -17,42 +17,33 @@ export function DatasetHeader({ dataset, onBack, onAddColumn, onFindMore }: Prop
   const { table, rows, totalRows } = dataset;
   const isOpen = table.status === 'completed';
   return (
-    <header className={styles.header}>
-      {onBack && (
-        <IconButton label="All datasets" onClick={onBack}>
-          <ArrowLeft />
+    <>
+      <PanelHeader
+        title={table.name}
+        subtitle={
+          <span className={styles.count}>
+            {totalRows} row{totalRows === 1 ? '' : 's'}
+            {totalRows > rows.length && (
+              <>
+                {' · '}
+                <span>
+                  Showing first {rows.length} of {totalRows}
+                </span>
+              </>
+            )}
+          </span>
+        }
+        onBack={onBack}
+        backLabel="All datasets"
+      >
+        <IconButton
+          id="dataset-export-csv"
+          label="Export CSV"
+          aria-label="Export loaded rows to CSV"
+          onClick={() => downloadDatasetCsv(dataset)}
+        >
+          <ArrowDownToLine />
         </IconButton>
-      )}
-      <div className={styles.about}>
-        <div className={styles.name}>
-          <h2 title={table.name}>{table.name}</h2>
-          <IconButton
-            id="dataset-export-csv"
-            label="Export CSV"
-            aria-label="Export loaded rows to CSV"
-            onClick={() => downloadDatasetCsv(dataset)}
-          >
-            <ArrowDownToLine />
-          </IconButton>
-        </div>
-        <p className={styles.count}>
-          {totalRows} row{totalRows === 1 ? '' : 's'}
-          {totalRows > rows.length && (
-            <>
-              {' · '}
-              <span>
-                Showing first {rows.length} of {totalRows}
-              </span>
-            </>
-          )}
-        </p>
-        {table.description && (
-          <p className={styles.description} title={table.description}>
-            {table.description}
-          </p>
-        )}
-      </div>
-      <div className={styles.actions}>
         <Button size="sm" disabled={!isOpen} onClick={onAddColumn}>
           <Plus size={13} aria-hidden />
           Add column
@@ -61,7 +52,12 @@ export function DatasetHeader({ dataset, onBack, onAddColumn, onFindMore }: Prop
           <Search size={13} aria-hidden />
           Find more
         </Button>
-      </div>
-    </header>
+      </PanelHeader>
+      {table.description && (
+        <p className={styles.description} title={table.description}>
+          {table.description}
+        </p>
+      )}
+    </>
   );
 }

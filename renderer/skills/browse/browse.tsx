@@ -1,5 +1,6 @@
-import { Download, Plus, SearchX, Upload } from 'lucide-react';
+import { Download, Plus, SearchX, Upload, Zap } from 'lucide-react';
 import { useState } from 'react';
+import { useIsWide } from '../../app/use-is-wide';
 import {
   Button,
   EmptyState,
@@ -40,6 +41,7 @@ interface Props {
 export function Browse({ state, actions, onReload, ...props }: Props) {
   const { savedIds } = state;
   const [selectedId, setSelectedId] = useState<string>();
+  const isWide = useIsWide();
   const query = {
     data: state.skills,
     error: state.error,
@@ -65,12 +67,16 @@ export function Browse({ state, actions, onReload, ...props }: Props) {
                 key={selected.id}
                 skill={selected}
                 isSaved={savedIds.has(selected.id)}
+                isBesideList={isWide}
                 onBack={() => {
                   setSelectedId(undefined);
                   focusCard(selected.id);
                 }}
                 actions={actions}
               />
+            )}
+            {isWide && !selected && (
+              <EmptyState icon={Zap} title="Choose a skill to see what it does" />
             )}
           </div>
         );

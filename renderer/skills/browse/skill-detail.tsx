@@ -1,7 +1,7 @@
-import { ArrowLeft, Download, Minus, Pencil, Play, Plus, Star, Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { Download, Minus, Pencil, Play, Plus, Star, Trash2 } from 'lucide-react';
+import { useRef, useState } from 'react';
 import { getSkillShortcut } from '../../../bridge/running-skill';
-import { Badge, Button, IconButton } from '../../ui';
+import { Badge, Button, IconButton, PanelHeader, useFocusInside } from '../../ui';
 import { CategoryIcon, categoryStyle } from '../category-icon';
 import { InstructionRenderer } from '../instructions/instruction-renderer';
 import { sinceRun } from '../store/skill-list';
@@ -12,42 +12,39 @@ import styles from './skill-detail.module.css';
 interface Props {
   skill: KnownSkill;
   isSaved: boolean;
+  /** Then no way leads back to it. */
+  isBesideList: boolean;
   onBack: () => void;
   actions: SkillActions;
 }
 
 /** All there is to know of a skill, and to do with it. */
-export function SkillDetail({ skill, isSaved, onBack, actions }: Props) {
+export function SkillDetail({ skill, isSaved, isBesideList, onBack, actions }: Props) {
   const { name, description, category, runCount } = skill;
   const isOwn = skill.author === 'user';
   const shortcut = getSkillShortcut(name);
+  const view = useRef<HTMLElement>(null);
+  useFocusInside(view, !isBesideList);
   return (
-    <section className={styles.detail} aria-label={name}>
-      <div className={styles.page}>
-        <Button
-          variant="ghost"
-          size="sm"
-          className={styles.back}
-          aria-label="Back to skills list"
-          autoFocus
-          onClick={onBack}
+    <section ref={view} className={styles.detail} tabIndex={-1} aria-label={name}>
+      <PanelHeader
+        title={name}
+        subtitle={shortcut !== '/' && <code>{shortcut}</code>}
+        onBack={isBesideList ? undefined : onBack}
+        backLabel="Back to skills list"
+      >
+        <IconButton
+          label={`Edit ${name}`}
+          tooltipSide="left"
+          onClick={() => (isOwn ? actions.onEdit(skill) : actions.onCopy(skill))}
         >
-          <ArrowLeft size={14} aria-hidden />
-          Back
-        </Button>
+          <Pencil />
+        </IconButton>
+      </PanelHeader>
+      <div className={styles.page}>
         <header className={styles.head} style={categoryStyle(category)}>
           <CategoryIcon category={category} size={40} />
           <div>
-            <div className={styles.title}>
-              <h2>{name}</h2>
-              {shortcut !== '/' && <code>{shortcut}</code>}
-              <IconButton
-                label={`Edit ${name}`}
-                onClick={() => (isOwn ? actions.onEdit(skill) : actions.onCopy(skill))}
-              >
-                <Pencil />
-              </IconButton>
-            </div>
             {description && <p>{description}</p>}
             <div className={styles.badges}>
               <span className={styles.category}>{category}</span>

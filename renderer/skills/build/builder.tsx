@@ -2,10 +2,9 @@ import { ChevronRight, Sparkles } from 'lucide-react';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { SKILL_CATEGORIES } from '../../../bridge/skills';
 import { formatFriendlyError, isTechnicalError } from '../../app/friendly-errors';
-import { Banner, Button, TextArea } from '../../ui';
+import { Banner, Button, PanelHeader, TextArea } from '../../ui';
 import { CategoryIcon } from '../category-icon';
 import type { KnownSkill } from '../store/skills-store';
-import { BackLink } from './back-link';
 import styles from './builder.module.css';
 import { fieldsFrom, fieldsOf, isSame, NO_FIELDS, type SkillFields } from './fields';
 import { SkillForm } from './skill-form';
@@ -85,8 +84,10 @@ interface PickerProps {
 function TemplatePicker({ onGenerate, onPick }: PickerProps) {
   return (
     <div className={styles.page}>
-      <h2>How do you want to start?</h2>
-      <p className={styles.lead}>Pick a template or generate with AI</p>
+      <PanelHeader
+        title="How do you want to start?"
+        subtitle="Pick a template or generate with AI"
+      />
       <button type="button" className={styles.generate} onClick={onGenerate}>
         <Sparkles aria-hidden />
         <span>
@@ -150,8 +151,7 @@ function Generator({ onBack, onDraft }: { onBack: () => void; onDraft: (f: Skill
         void generate();
       }}
     >
-      <BackLink label="Templates" onClick={onBack} />
-      <h2>Generate with AI</h2>
+      <PanelHeader title="Generate with AI" onBack={onBack} backLabel="Templates" />
       <p className={styles.lead}>
         Describe what you want the agent to do, and AI will draft the steps for you to review.
       </p>

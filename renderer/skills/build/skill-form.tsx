@@ -6,11 +6,10 @@ import {
   SKILL_CATEGORIES,
 } from '../../../bridge/skills';
 import { useUI } from '../../app/ui-state';
-import { Banner, Button, ConfirmDialog, TextField } from '../../ui';
+import { Banner, Button, ConfirmDialog, PanelHeader, TextField } from '../../ui';
 import { categoryStyle } from '../category-icon';
 import { InstructionRenderer } from '../instructions/instruction-renderer';
 import { type KnownSkill, skillsStore } from '../store/skills-store';
-import { BackLink } from './back-link';
 import type { SkillFields } from './fields';
 import styles from './skill-form.module.css';
 import { StepEditor } from './step-editor';
@@ -73,22 +72,25 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
         if (isComplete && !isSaving) void save();
       }}
     >
+      <PanelHeader
+        title={skill ? 'Edit skill' : 'New skill'}
+        onBack={onBack}
+        backLabel={skill ? 'Back' : 'Templates'}
+      >
+        {versions.length > 0 && (
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-expanded={isHistoryOpen}
+            onClick={() => setIsHistoryOpen(!isHistoryOpen)}
+          >
+            <History size={14} aria-hidden />
+            Version History ({versions.length})
+          </Button>
+        )}
+      </PanelHeader>
       <div className={styles.page}>
         <div className={styles.fields}>
-          <header className={styles.top}>
-            <BackLink label={skill ? 'Back' : 'Templates'} onClick={onBack} />
-            {versions.length > 0 && (
-              <Button
-                variant="ghost"
-                size="sm"
-                aria-expanded={isHistoryOpen}
-                onClick={() => setIsHistoryOpen(!isHistoryOpen)}
-              >
-                <History size={14} aria-hidden />
-                Version History ({versions.length})
-              </Button>
-            )}
-          </header>
           {skill && isHistoryOpen && (
             <VersionHistory
               skill={skill}

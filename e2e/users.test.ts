@@ -14,6 +14,17 @@ const filesWithKey = () =>
     .filter((file) => readFileSync(file, 'latin1').includes(ownKey));
 const startsOfGateway = () => user.application.log().split('Gateway ready').length - 1;
 
+/** What the agent and its scripts reach the backend with. */
+const readAgentEnv = (): Record<string, string> =>
+  JSON.parse(readFileSync(join(stateDir(), 'moltbot.json'), 'utf8')).env;
+async function askAs({
+  TINDRAL_BACKEND_URL: url,
+  TINDRAL_PROXY_SECRET: secret,
+}: NodeJS.ProcessEnv) {
+  const headers = { authorization: `Bearer ${secret}` };
+  return (await fetch(`${url}/users/profile/complete`, { headers })).status;
+}
+
 const isLinked = () =>
   user.page.evaluate(async () => (await window.api.whatsapp.getStatus()).linked);
 const ownSkills = () =>
@@ -45,6 +56,12 @@ test("the next user of the machine finds neither the last one's key nor their ag
   expect(await setKey(ownKey)).toEqual({ success: true });
   expect(startsOfGateway()).toBeGreaterThan(before);
   expect(filesWithKey()).toEqual([expect.stringMatching(/auth-profiles.json$/)]);
+
+  const profile = await user.page.evaluate(async () => {
+    await window.api.user.updateProfile({ onboarding_completed: false });
+    return (await window.api.user.getProfile()).profile;
+  });
+  expect(profile).toMatchObject({ onboarding_completed: true });
 
   const skill = { name: 'Mine', description: '', category: 'Custom', instructions: 'Do it' };
   await user.page.evaluate((skill) => window.api.skills.create(skill), skill);
@@ -87,6 +104,8 @@ test("the next user of the machine finds neither the last one's key nor their ag
 test("an agent that can't be handed over stays down, and the screen says why", async () => {
   const { page } = user;
   const { id } = (await page.evaluate(() => window.api.auth.getUser())).user!;
+  const lastAgent = readAgentEnv();
+  expect(await askAs(lastAgent)).toBe(200);
   await page.evaluate(() => window.api.auth.logout());
   const obstacle = join(stateDir(), 'users', id);
   writeFileSync(obstacle, 'no folder');
@@ -94,10 +113,14 @@ test("an agent that can't be handed over stays down, and the screen says why", a
   await page.getByText('Somebody else used Tindral on this computer before').waitFor();
   expect(await page.evaluate(() => window.api.isGatewayReady())).toBe(false);
   expect(await page.evaluate(() => window.api.connect())).toMatchObject({ success: false });
+  // What the last user's agent left running does nothing in the next one's name.
+  expect(await askAs(lastAgent)).toBe(401);
 
   rmSync(obstacle);
   await page.getByRole('button', { name: 'Try again' }).click();
   await whenConnected();
   expect(aboutTheUser()).toContain('**Name:** Cleo');
+  expect(await askAs(lastAgent)).toBe(403);
+  expect(await askAs(readAgentEnv())).toBe(200);
   expect(await ownSkills()).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -80,12 +80,31 @@ test('only the contact that the backend refuses is dropped', async () => {
   expect(requests).toHaveLength(4);
 });
 
+test.each([
+  [400, 0],
+  [422, 0],
+  [401, 1],
+  [408, 1],
+  [429, 1],
+  [503, 1],
+])('answered with %i, a contact is sent again: %i', async (status, again) => {
+  answer = () => status;
+  const sync = newSync();
+  await sync.saveContacts(people(1));
+  requests = [];
+  answer = () => 200;
+  await Promise.all([sync.flush(), sync.flush()]);
+  expect(requests).toHaveLength(again);
+});
+
 test('each user gets only what is theirs; a call counts once it has an outcome', async () => {
   const sync = newSync();
   const call = { runId: 'run', tool: 'exec', timestamp: 0 };
   sync.handleToolCall({ ...call, input: { command: 'leads-query generate' } });
   // Here the outcome comes without the command.
   sync.handleToolCall({ ...call, output: { table_id: 'anns-table' } });
+  userId = null;
+  sync.handleToolCall({ ...call, output: { table_id: 'nobodys-table' } });
   userId = 'bob';
   await sync.saveContacts({ name: 'Bobs friend' });
   userId = 'ann';
@@ -99,6 +118,7 @@ test('each user gets only what is theirs; a call counts once it has an outcome',
 test('a damaged log keeps its good lines, one that can’t be written is told as such', async () => {
   userId = null;
   await newSync().saveContacts(people(1));
+  expect(statSync(logPath).mode & 0o777).toBe(0o600);
   writeFileSync(logPath, `${readFileSync(logPath, 'utf8')}{"type":"conta`);
   await newSync().saveContacts(people(1, 'Q'));
   userId = 'ann';

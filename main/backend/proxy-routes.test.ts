@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { createApiClient } from './api-client';
+import { proxyApiRequest } from './proxy-channel';
 import { ALLOWED_PROXY_ROUTES, buildSafePath, isRouteAllowed } from './proxy-routes';
 
 const uuid = '0b6f0f0e-1c2d-4e3f-8a9b-0c1d2e3f4a5b';
@@ -41,6 +43,14 @@ test.each([
   ['DELETE', '/campaigns/%'],
 ])('%s %s is refused', (method, path) => {
   expect(isRouteAllowed(method, path)).toBe(false);
+});
+
+test('the page reaches nothing else, whatever it asks for', async () => {
+  const request = vi.spyOn(createApiClient('http://backend.example'), 'request');
+  request.mockResolvedValue('data');
+  expect(await proxyApiRequest('GET', '/campaigns')).toEqual({ success: true, data: 'data' });
+  expect(await proxyApiRequest('GET', '/admin')).toMatchObject({ success: false });
+  expect(request).toHaveBeenCalledOnce();
 });
 
 test('the list is whole', () => {

@@ -1,6 +1,7 @@
-import type { Session } from 'electron';
+import { EventEmitter } from 'node:events';
+import { type BrowserWindow, type Session, shell } from 'electron';
 import { expect, test, vi } from 'vitest';
-import { guardPermissions, isSamePage } from './page-guards';
+import { guardNavigation, guardPermissions, isSamePage } from './page-guards';
 
 const served = 'http://127.0.0.1:4100/index.html';
 const file = 'file:///opt/app/renderer/index.html';
@@ -43,3 +44,32 @@ test.each([
   const answer = await new Promise((resolve) => ask(null, permission, resolve, details));
   expect(answer).toBe(allowed);
 });
+
+test.each([
+  ['will-navigate', `${served}#chat`, true, true],
+  ['will-navigate', 'https://example.com/', true, false],
+  ['will-redirect', 'https://example.com/', true, false],
+  ['will-redirect', 'https://films.example/', false, true],
+])('%s to %s (in the whole window: %s) goes on: %s', (name, url, isMainFrame, goesOn) => {
+  const { webContents } = guardedWindow();
+  const preventDefault = vi.fn();
+  webContents.emit(name, { url, isMainFrame, preventDefault });
+  expect(preventDefault).toHaveBeenCalledTimes(goesOn ? 0 : 1);
+});
+
+test('a link that wants a window gets the system’s browser or mail program, or nothing', () => {
+  const open = vi.spyOn(shell, 'openExternal').mockResolvedValue();
+  const { webContents } = guardedWindow();
+  const [answer] = webContents.setWindowOpenHandler.mock.lastCall!;
+  const links = ['https://example.com/', 'mailto:ada@example.com'];
+  for (const url of [...links, 'file:///etc/passwd', 'tindral://x', served.slice(4)]) {
+    expect(answer({ url })).toEqual({ action: 'deny' });
+  }
+  expect(open.mock.calls.flat()).toEqual(links);
+});
+
+function guardedWindow() {
+  const webContents = Object.assign(new EventEmitter(), { setWindowOpenHandler: vi.fn() });
+  guardNavigation({ webContents } as unknown as BrowserWindow, () => served);
+  return { webContents };
+}

@@ -48,6 +48,12 @@ test('the page keeps its address from one start to the next, and yields it while
   expect(server.port).toBe(before);
 });
 
+test('other machines do not reach it', async () => {
+  // Another address of this machine's stands for them.
+  const signal = AbortSignal.timeout(2_000);
+  await expect(fetch(`http://127.0.0.2:${server.port}/`, { signal })).rejects.toThrow();
+});
+
 /** Unlike `fetch`, sends the path as it is written. */
 function request(path: string) {
   return new Promise((resolve, reject) => {

@@ -59,6 +59,10 @@ test('the browser brings the code back to a local page', async () => {
   const html = await (await fetch(page)).text();
   expect(html).toContain('Completing sign in...');
 
+  const elsewhere = page.href.replace('127.0.0.1', '127.0.0.2');
+  const signal = AbortSignal.timeout(2_000);
+  await expect(fetch(elsewhere, { signal })).rejects.toThrow();
+
   const code = page.searchParams.get('code');
   expect((await post(page, { code }, 'https://evil.example')).status).toBe(403);
   expect((await fetch(new URL('/auth/tokens', page))).status).toBe(404);

@@ -151,6 +151,9 @@ test('a change worked out for one user is not written into the profile of the ne
   await saveOnboardingData({ name: 'Ada', goals: ['research'] });
   const before = await storedProfile();
   expect(await markTabSeen(auth, id, 'geo')).toMatchObject({ success: false });
+  vi.spyOn(auth, 'getUser').mockResolvedValueOnce({ id, email: DEMO_USER.email });
+  const limits = { outreach_settings: { emailDailyLimit: 500 } };
+  await expect(updateOnboardingPrefs(limits)).rejects.toThrow('The user has changed');
   expect(await storedProfile()).toEqual(before);
 });
 

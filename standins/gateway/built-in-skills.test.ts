@@ -144,6 +144,8 @@ test('LinkedIn messages go out with a receipt, and tell how far a round of them 
   expect(sent.signal).toMatch(/^<<tindral:linkedin_progress:\{"sent":2,"total":4,[^{}]*\}>>$/);
   const invited = await run(linkedIn, 'send-connection', ...to);
   expect(invited).toMatchObject({ result: { invitation_id: expect.any(String) } });
+  const long = ['--message', 'x'.repeat(301)];
+  await expect(run(linkedIn, 'send-connection', ...to.slice(0, 2), ...long)).rejects.toThrow('300');
   const wrong = run(linkedIn, 'send-message', '--url', 'https://evil.example/in/x', ...to.slice(2));
   await expect(wrong).rejects.toThrow('address of a LinkedIn profile');
 });

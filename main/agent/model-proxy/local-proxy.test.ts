@@ -54,6 +54,9 @@ test('only who shows the secret gets in', async () => {
     const response = await fetch(proxy.urls.backend, { headers });
     expect([response.status, await response.json()]).toEqual([403, { error }]);
   }
+  // Another address of this machine's stands for other machines.
+  const signal = AbortSignal.timeout(2_000);
+  await expect(fetch(`http://127.0.0.2:${proxy.port}/llm`, { signal })).rejects.toThrow();
 });
 
 test('a new secret shuts out who knows the old one, also in the middle of a request', async () => {

@@ -1,5 +1,8 @@
 // @vitest-environment jsdom
+import { createElement } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
+import { EmailPreview } from './email-preview';
 import { linkAddress, sanitize } from './sanitize';
 
 test.each([
@@ -29,3 +32,10 @@ test.each([
   ['mailto:ada@example.com', 'mailto:ada@example.com'],
   ['{{linkedin_url}}', '{{linkedin_url}}'],
 ])('the link %j leads to %s', (typed, expected) => expect(linkAddress(typed)).toBe(expected));
+
+test('a preview runs nothing and leads nowhere', () => {
+  const html = '<img src=x onerror=x()><a href="https://x.example">a</a>';
+  expect(renderToStaticMarkup(createElement(EmailPreview, { html }))).toMatch(
+    /><a title="https:\/\/x.example">a<\/a></,
+  );
+});

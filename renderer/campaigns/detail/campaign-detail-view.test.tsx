@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { expect, test, vi } from 'vitest';
+import { QueryProvider } from '../../app/queries';
+import { fakeBridge, mount } from '../../app/testing';
+import { UIProvider } from '../../app/ui-state';
+import { CampaignDetailView } from './campaign-detail-view';
+
+/** Shows a campaign; `changes` are the requests that would change something. */
+async function show(status: string) {
+  const changes: string[] = [];
+  const ada = { id: 'ada', name: 'Ada', email: 'ada@example.com', status: 'enrolled' };
+  const answers: Record<string, object> = {
+    '/campaigns/c': { id: 'c', name: 'Autumn', channel: 'email', status, email_body: 'Hi' },
+    '/campaigns/c/stats': { recipient_status: { enrolled: 1 } },
+    '/campaigns/c/recipients': { recipients: [ada], total: 1 },
+  };
+  const apiProxy = async (method: string, path: string) => {
+    if (method !== 'GET') {
+      changes.push(`${method} ${path}`);
+      // The backend takes its time.
+      await new Promise(() => {});
+    }
+    return { success: true as const, data: answers[path.split('?')[0]!] ?? {} };
+  };
+  fakeBridge({ tindral: { apiProxy } });
+  const nothing = () => {};
+  mount(
+    <UIProvider user={{ id: 'maya', email: '' }} send={async () => true}>
+      <QueryProvider>
+        <CampaignDetailView
+          campaignId="c"
+          onBack={undefined}
+          onDeleted={nothing}
+          onClose={undefined}
+        />
+      </QueryProvider>
+    </UIProvider>,
+  );
+  await act(() => vi.waitUntil(() => button('Delete campaign')));
+  return changes;
+}
+
+const button = (label: string) =>
+  [...document.querySelectorAll('button')].findLast(
+    (one) => (one.getAttribute('aria-label') ?? one.textContent) === label,
+  );
+const click = (label: string) => act(async () => button(label)!.click());
+
+test.each([
+  ['draft', 'Activate', 'POST /campaigns/c/execute'],
+  ['paused', 'Activate', 'POST /campaigns/c/resume'],
+  ['active', 'Pause', 'POST /campaigns/c/pause'],
+  ['active', 'Remove Ada', 'DELETE /campaigns/c/recipients/ada'],
+])(
+  'in a campaign that is %s, "%s" does that alone, however often it is clicked',
+  async (status, label, change) => {
+    const changes = await show(status);
+    const found = button(label)!;
+    for (let clicks = 0; clicks < 2; clicks++) await act(async () => found.click());
+    expect(changes).toEqual([change]);
+  },
+);
+
+test('a campaign goes only after a second word', async () => {
+  const changes = await show('draft');
+  await click('Delete campaign');
+  expect(changes).toEqual([]);
+  await click('Delete');
+  expect(changes).toEqual(['DELETE /campaigns/c']);
+});

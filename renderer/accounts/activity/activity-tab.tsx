@@ -1,5 +1,6 @@
+import { History } from 'lucide-react';
 import { useState } from 'react';
-import { Button, FilterPills, QueryView } from '../../ui';
+import { Button, EmptyState, FilterPills, QueryView } from '../../ui';
 import { useTimeline } from '../data/queries';
 import { SOURCE_FILTERS } from '../data/vocabulary';
 import { ActivityEntry } from './activity-entry';
@@ -26,7 +27,7 @@ export function ActivityTab({ accountId }: { accountId: string }) {
         query={query}
         failure="Failed to load activity. Please try again."
         isEmpty={(activities) => activities.length === 0}
-        empty={<p className={styles.none}>No activity yet</p>}
+        empty={<EmptyState icon={History} title="No activity yet" />}
       >
         {(activities) => (
           <ol className={styles.timeline} aria-label="Activity timeline">

@@ -91,7 +91,7 @@ function NameForm({ account, onEnd }: { account: Account; onEnd: () => void }) {
           autoFocus
           aria-label="Entity name"
           value={name}
-          disabled={rename.isPending}
+          readOnly={rename.isPending}
           onFocus={(event) => event.target.select()}
           onChange={(event) => setName(event.target.value)}
           onKeyDown={onKeyDown}

@@ -1,5 +1,6 @@
+import { Network } from 'lucide-react';
 import { useUI } from '../../app/ui-state';
-import { Badge, Button } from '../../ui';
+import { Badge, Button, EmptyState } from '../../ui';
 import type { Account } from '../data/records';
 import { formatRelationshipLabel, truncateId } from '../data/words';
 import styles from './account-detail.module.css';
@@ -8,7 +9,7 @@ import styles from './account-detail.module.css';
 export function ConnectionsTab({ account }: { account: Account }) {
   const { openAccount } = useUI();
   const { id, relationships } = account;
-  if (relationships.length === 0) return <p className={styles.none}>No connections yet</p>;
+  if (relationships.length === 0) return <EmptyState icon={Network} title="No connections yet" />;
   return (
     <ul className={styles.connections} aria-label="Entity connections">
       {relationships.map((relationship) => {

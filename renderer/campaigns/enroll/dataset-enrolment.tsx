@@ -1,7 +1,7 @@
-import { ArrowLeft, CircleCheck, TriangleAlert } from 'lucide-react';
+import { ArrowLeft, CircleCheck, Table2, TriangleAlert } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
-import { Banner, Button, IconButton, QueryView, SwitchRow } from '../../ui';
+import { Banner, Button, EmptyState, IconButton, QueryView, SwitchRow } from '../../ui';
 import { validateEnrollmentVariables } from '../data/column-warnings';
 import {
   enrolmentRequest,
@@ -56,7 +56,7 @@ function DatasetPicker({ onPick }: { onPick: (dataset: Dataset) => void }) {
         query={query}
         failure="Your datasets could not be loaded"
         isEmpty={({ datasets }) => datasets.length === 0}
-        empty={<p className={styles.none}>No datasets found. Create one first.</p>}
+        empty={<EmptyState icon={Table2} title="No datasets found. Create one first." />}
       >
         {({ datasets }) => (
           <ul className={styles.datasets}>

@@ -1,6 +1,6 @@
+import { SearchX, Table2 } from 'lucide-react';
 import { useEffect, useMemo, useRef } from 'react';
-import { Button, RingSpinner, SearchField } from '../../ui';
-import { errorText } from '../data/error-text';
+import { Button, EmptyState, QueryView, RingSpinner, SearchField } from '../../ui';
 import type { useDatasets } from '../data/queries';
 import type { DatasetSummary } from '../data/records';
 import { BUCKET_LABELS, bucketOf } from './buckets';
@@ -28,7 +28,7 @@ export function DatasetList({
   onSearchChange,
   onSearch,
 }: Props) {
-  const { error, hasNextPage, isFetchingNextPage } = query;
+  const { hasNextPage, isFetchingNextPage } = query;
   const isSearching = query.isPlaceholderData || query.isPending;
   const buckets = useMemo(
     () =>
@@ -62,35 +62,37 @@ export function DatasetList({
         )}
       </div>
       <div className={styles.items}>
-        {error && (
-          <p className={styles.error} role="alert">
-            {errorText(error)}
-            <Button variant="link" size="sm" onClick={() => void query.refetch()}>
-              Retry
-            </Button>
-          </p>
-        )}
-        {!isSearching && !error && datasets.length === 0 && (
-          <p className={styles.none}>
-            {search.trim() ? 'No datasets match that search.' : 'No datasets yet.'}
-          </p>
-        )}
-        {buckets.map(
-          ({ label, items }) =>
-            items.length > 0 && (
-              <section key={label} aria-label={label}>
-                <h2>{label}</h2>
-                {items.map((item) => (
-                  <Item
-                    key={item.id}
-                    item={item}
-                    isSelected={item.id === selectedId}
-                    onSelect={onSelect}
-                  />
-                ))}
-              </section>
-            ),
-        )}
+        <QueryView
+          query={query}
+          failure="Failed to load datasets"
+          isEmpty={() => !isSearching && datasets.length === 0}
+          empty={
+            search.trim() ? (
+              <EmptyState icon={SearchX} title="No datasets match that search." />
+            ) : (
+              <EmptyState icon={Table2} title="No datasets yet." />
+            )
+          }
+        >
+          {() =>
+            buckets.map(
+              ({ label, items }) =>
+                items.length > 0 && (
+                  <section key={label} aria-label={label}>
+                    <h2>{label}</h2>
+                    {items.map((item) => (
+                      <Item
+                        key={item.id}
+                        item={item}
+                        isSelected={item.id === selectedId}
+                        onSelect={onSelect}
+                      />
+                    ))}
+                  </section>
+                ),
+            )
+          }
+        </QueryView>
         {hasNextPage && (
           <Button
             size="sm"

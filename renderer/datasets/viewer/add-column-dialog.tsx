@@ -57,7 +57,7 @@ export function AddColumnDialog({ request, onClose }: Props) {
           placeholder="e.g. CEO email"
           value={name}
           onChange={setName}
-          disabled={isPending}
+          readOnly={isPending}
         />
       </form>
       <p className={styles.caption}>Suggestions</p>

@@ -1,6 +1,6 @@
-import { CloudOff } from 'lucide-react';
+import { CloudOff, RotateCw } from 'lucide-react';
 import { useDeferredValue, useMemo, useState } from 'react';
-import { Banner, Button, EmptyState, Loading, SearchField } from '../../ui';
+import { Banner, Button, EmptyState, Loading, PanelHeader, SearchField } from '../../ui';
 import { searchRows } from '../data/cells';
 import { errorText } from '../data/error-text';
 import type { Follower } from '../data/follower';
@@ -49,14 +49,22 @@ export function DatasetView({
   const isGenerating = data?.table.status === 'generating';
 
   if (!data || !shown) {
-    if (!error) return <Loading label="Loading..." />;
     return (
-      <div role="alert" className={styles.failure}>
-        <EmptyState icon={CloudOff} title={errorText(error)}>
-          {onBack && <Button onClick={onBack}>All datasets</Button>}
-          <Button onClick={() => void query.refetch()}>Retry</Button>
-        </EmptyState>
-      </div>
+      <section className={styles.view} aria-label="Dataset">
+        {onBack && <PanelHeader title="" onBack={onBack} backLabel="All datasets" />}
+        {error ? (
+          <div role="alert">
+            <EmptyState icon={CloudOff} title={errorText(error)}>
+              <Button size="sm" onClick={() => void query.refetch()}>
+                <RotateCw size={13} aria-hidden />
+                Try again
+              </Button>
+            </EmptyState>
+          </div>
+        ) : (
+          <Loading label="Loading..." />
+        )}
+      </section>
     );
   }
 

@@ -97,7 +97,7 @@ function OpenDialog({ email: firstEmail = '', onClose, onConnected }: Omit<Props
             data-autofocus={firstEmail ? undefined : true}
             value={email}
             onChange={setEmail}
-            disabled={isBusy}
+            readOnly={isBusy}
           />
           <TextField
             label="Password"
@@ -108,7 +108,7 @@ function OpenDialog({ email: firstEmail = '', onClose, onConnected }: Omit<Props
             hint="Credentials are securely transmitted and not stored in plain text."
             value={password}
             onChange={setPassword}
-            disabled={isBusy}
+            readOnly={isBusy}
           />
         </Step>
       )}
@@ -146,7 +146,7 @@ function OpenDialog({ email: firstEmail = '', onClose, onConnected }: Omit<Props
             value={code}
             // A pasted code may come in groups.
             onChange={(text) => setCode(text.replace(/\s/g, '').slice(0, 6))}
-            disabled={isBusy}
+            readOnly={isBusy}
           />
         </Step>
       )}

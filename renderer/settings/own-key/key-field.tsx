@@ -55,7 +55,7 @@ export function KeyField({ hasKey, isSaving, onSave }: Props) {
           placeholder={`${PREFIX}${hasKey ? '•••••••• (saved)' : '...'}`}
           value={typed}
           // What is being checked is what would be saved.
-          disabled={isSaving || check.name === 'validating'}
+          readOnly={isSaving || check.name === 'validating'}
           onChange={edit}
         />
         <IconButton

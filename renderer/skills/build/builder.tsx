@@ -159,7 +159,7 @@ function Generator({ onBack, onDraft }: { onBack: () => void; onDraft: (f: Skill
         aria-label="What the agent should do"
         autoFocus
         rows={4}
-        disabled={isBusy}
+        readOnly={isBusy}
         placeholder="e.g. Every Monday morning, scan my LinkedIn inbox for unread messages and draft replies..."
         value={goal}
         onChange={(text) => {

@@ -12,8 +12,13 @@ export function readableText({ content }: ChatMessage): string {
 export function plainText(message: ChatMessage): string {
   const skill = readRunningSkill(message.content);
   if (skill) return skill.name;
+  return withoutMarks(readableText(message));
+}
+
+/** Markdown as one line of plain words. */
+export function withoutMarks(text: string): string {
   return stripMarkdown(
-    readableText(message)
+    text
       .replace(/^[\s>]*(?:#{1,6}|[-*+]|\d+[.)])\s+/gm, '')
       .replace(/^\s*```.*$/gm, '')
       .replace(/^\|?[\s:|-]+\|[\s:|-]*$/gm, '')

@@ -14,6 +14,7 @@ import {
 import { type ReactNode, useState } from 'react';
 import { conversationOf, type Routine } from '../../../bridge/routines';
 import { errorText } from '../../app/friendly-errors';
+import { COMMAND_KEY } from '../../app/keys';
 import { useUI, useUIState } from '../../app/ui-state';
 import {
   type ConversationTask,
@@ -117,8 +118,6 @@ function useQuickActions(): CommandItem[] {
     ),
   ];
 }
-
-const COMMAND_KEY = /mac/i.test(navigator.platform) ? '⌘' : 'Ctrl+';
 
 function useCommands(): CommandItem[] {
   const ui = useUI();

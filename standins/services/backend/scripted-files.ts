@@ -13,7 +13,9 @@ export function readFiles(message: ModelMessage): Step | undefined {
   const [, table, text] = /^\[Attached: (.+)\]\n`{3,}\n([\s\S]*?)\n`{3,}/m.exec(words) ?? [];
   if (text) {
     const [head = '', ...rows] = text.trim().split('\n');
-    return { text: `I have read ${table}: ${rows.length} rows, with the columns ${head}.` };
+    return {
+      text: `I have read ${table}: ${rows.length} ${rows.length === 1 ? 'row' : 'rows'}, with the columns ${head}.`,
+    };
   }
   if (pictures === 0) return undefined;
   return {

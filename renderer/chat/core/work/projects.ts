@@ -5,6 +5,7 @@ import { readRunningSkill } from '../../../../bridge/running-skill';
 import { Observable } from '../../../app/observable';
 import { getLabel } from '../job-label';
 import type { Job, JobProgress } from '../job-progress';
+import { withoutMarks } from '../message-text';
 import { runMessage } from '../run-messages';
 import type { ConversationStorage } from '../storage';
 import type { Clock } from '../surroundings';
@@ -280,7 +281,7 @@ function latestStatement({ content, status }: AgentMessage): string {
   const news = content.slice(-NEWS_LENGTH);
   const end = status === 'progress' ? Math.max(news.lastIndexOf('\n'), news.lastIndexOf('. ')) : 0;
   const whole = status === 'progress' ? news.slice(0, Math.max(0, end + 1)) : news;
-  return whole.trim().split('\n').at(-1)?.trim() ?? '';
+  return withoutMarks(whole.trim().split('\n').at(-1) ?? '');
 }
 
 function unfinished(project: Project): Project {

@@ -1,5 +1,6 @@
 import { Square } from 'lucide-react';
 import { useEffect } from 'react';
+import { COMMAND_KEY_NAME } from '../../../app/keys';
 import { useSlashMenu } from '../../../skills';
 import { Banner } from '../../../ui';
 import {
@@ -109,7 +110,7 @@ function pastedImages(clipboard: DataTransfer): File[] {
 
 function placeholder(isWorking: boolean, status: ConnectionStatus): string {
   if (isWorking) return 'Agent is working — press Esc to stop';
-  return notConnectedYet(status) ?? 'Ask anything, or Cmd+K for commands...';
+  return notConnectedYet(status) ?? `Ask anything, or ${COMMAND_KEY_NAME}+K for commands...`;
 }
 
 /** What a field says while nothing can be sent from it. */
@@ -142,7 +143,7 @@ function Hint({ isWorking }: { isWorking: boolean }) {
         </>
       ) : (
         <>
-          <kbd>↵</kbd> to send · <kbd>⇧↵</kbd> new line
+          <kbd>↵</kbd> to send · <kbd>⇧↵</kbd> new line · <kbd>/</kbd> commands
         </>
       )}
     </p>

@@ -1,7 +1,7 @@
-const IS_MAC = /mac/i.test(navigator.platform);
+const isMac = () => /mac/i.test(navigator.platform);
 
 /** What stands before a letter where a key is shown. */
-export const COMMAND_KEY = IS_MAC ? '⌘' : 'Ctrl+';
+export const commandKey = () => (isMac() ? '⌘' : 'Ctrl+');
 
 /** The same within a sentence. */
-export const COMMAND_KEY_NAME = IS_MAC ? 'Cmd' : 'Ctrl';
+export const commandKeyName = () => (isMac() ? 'Cmd' : 'Ctrl');

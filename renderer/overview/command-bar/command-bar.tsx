@@ -14,7 +14,7 @@ import {
 import { type ReactNode, useState } from 'react';
 import { conversationOf, type Routine } from '../../../bridge/routines';
 import { errorText } from '../../app/friendly-errors';
-import { COMMAND_KEY } from '../../app/keys';
+import { commandKey } from '../../app/keys';
 import { useUI, useUIState } from '../../app/ui-state';
 import {
   type ConversationTask,
@@ -144,7 +144,7 @@ function useCommands(): CommandItem[] {
       id: 'sidebar',
       label: 'Toggle sidebar',
       icon: <TextAlignStart aria-hidden />,
-      shortcut: `${COMMAND_KEY}\\`,
+      shortcut: `${commandKey()}\\`,
       action: () => ui.showActivity(!isActivityOpen),
     },
   ];

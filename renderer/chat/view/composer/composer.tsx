@@ -1,6 +1,6 @@
 import { Square } from 'lucide-react';
 import { useEffect } from 'react';
-import { COMMAND_KEY_NAME } from '../../../app/keys';
+import { commandKeyName } from '../../../app/keys';
 import { useSlashMenu } from '../../../skills';
 import { Banner } from '../../../ui';
 import {
@@ -110,7 +110,7 @@ function pastedImages(clipboard: DataTransfer): File[] {
 
 function placeholder(isWorking: boolean, status: ConnectionStatus): string {
   if (isWorking) return 'Agent is working — press Esc to stop';
-  return notConnectedYet(status) ?? `Ask anything, or ${COMMAND_KEY_NAME}+K for commands...`;
+  return notConnectedYet(status) ?? `Ask anything, or ${commandKeyName()}+K for commands...`;
 }
 
 /** What a field says while nothing can be sent from it. */

@@ -81,6 +81,7 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
     email_body: '<p>Hi {{first_name}},</p><p>1 &lt; 2</p>',
     daily_limit: 20,
     send_window_end: '16:00',
+    timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   });
 
   const start = (...agreed: string[]) => run(campaigns, 'start', '--id', id, ...agreed);

@@ -1,5 +1,5 @@
-import type { CampaignChannel } from '../data/records';
-import type { CampaignSchedule } from '../data/schedule';
+import type { Campaign, CampaignChannel } from '../data/records';
+import { type CampaignSchedule, scheduleOf } from '../data/schedule';
 
 /**
  * How a new campaign starts out by the limits that the user has set in Settings. What was never set
@@ -28,4 +28,18 @@ export function limitsFrom(
     ...(workingHoursOnly === true &&
       start < end && { send_window_start: start, send_window_end: end }),
   };
+}
+
+/**
+ * The schedule that a new campaign lacks: the hours of Settings are meant in the user's own time, and
+ * the backend makes campaigns in its own. Nothing when there is nothing to change.
+ */
+export function inOwnTime(
+  campaign: Campaign,
+  limits: Partial<CampaignSchedule>,
+  timezone = Intl.DateTimeFormat().resolvedOptions().timeZone,
+): CampaignSchedule | undefined {
+  const schedule = { ...scheduleOf(campaign), ...limits };
+  if (!limits.send_window_start || schedule.timezone === timezone) return undefined;
+  return { ...schedule, timezone };
 }

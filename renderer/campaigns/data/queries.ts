@@ -15,9 +15,9 @@ import {
   updateCampaign,
   updateEmailTemplate,
 } from '../../app/rest';
-import { useUIState } from '../../app/ui-state';
+import { useUI, useUIState } from '../../app/ui-state';
 import { createRequest, type NewCampaign } from '../create/create-request';
-import { loadLimits } from '../create/outreach-limits';
+import { inOwnTime, loadLimits } from '../create/outreach-limits';
 import { hasGmail, hasLinkedIn } from './connections';
 import { type Campaign, readCampaign, readCampaigns, readTemplate, readTemplates } from './records';
 
@@ -50,13 +50,27 @@ export function useEmailTemplates() {
 }
 
 /** Changes of campaigns. Each is over when the screen shows what came of it. */
-export const useCreateCampaign = () =>
-  useChange(CAMPAIGNS, '[CampaignCreationWizard] create failed:', async (request: NewCampaign) => {
-    const limits = await loadLimits(request.channel);
-    const campaign = readCampaign(await createCampaign(createRequest(request, limits)));
-    if (!campaign) throw new Error('Campaign creation returned no ID');
-    return campaign;
-  });
+export function useCreateCampaign() {
+  const { tell } = useUI();
+  return useChange(
+    CAMPAIGNS,
+    '[CampaignCreationWizard] create failed:',
+    async (request: NewCampaign) => {
+      const limits = await loadLimits(request.channel);
+      const campaign = readCampaign(await createCampaign(createRequest(request, limits)));
+      if (!campaign) throw new Error('Campaign creation returned no ID');
+      const schedule = inOwnTime(campaign, limits);
+      if (schedule) {
+        // The campaign is there: making it again would make two.
+        await updateCampaign(campaign.id, { ...schedule }).catch((error) => {
+          console.error('[CampaignCreationWizard] time zone failed:', error);
+          tell({ text: `The hours of “${campaign.name}” are not in your time zone yet.` });
+        });
+      }
+      return campaign;
+    },
+  );
+}
 
 export const useDeleteCampaign = () =>
   // Not the campaign itself, which is still on show: it can't be read any more.

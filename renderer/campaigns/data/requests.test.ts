@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createRequest, type NewCampaign } from '../create/create-request';
-import { limitsFrom } from '../create/outreach-limits';
+import { inOwnTime, limitsFrom } from '../create/outreach-limits';
 import { repairRequest } from '../detail/repair-form';
 import { templateRequest } from '../templates/email-template-editor';
 import { enrolmentRequest, individualRequest, mapperVariables } from './enrolment';
@@ -93,6 +93,17 @@ test.each([
     expect(limitsFrom(settings, channel)).toEqual(limits);
   },
 );
+
+test('the hours of Settings hold in the time of the user', () => {
+  const hours = { send_window_start: '10:00', send_window_end: '16:00' };
+  const made = { ...email, ...hours, timezone: 'America/New_York', daily_limit: 15 };
+  expect(inOwnTime(made, hours, 'Europe/Berlin')).toEqual({
+    ...scheduleOf(made),
+    timezone: 'Europe/Berlin',
+  });
+  expect(inOwnTime(made, hours, 'America/New_York')).toBeUndefined();
+  expect(inOwnTime(made, { daily_limit: 20 }, 'Europe/Berlin')).toBeUndefined();
+});
 
 const before = scheduleOf({
   ...email,

@@ -47,8 +47,9 @@ await main({
       ...(options.hours && readHours(options.hours)),
     };
     const campaign = { name: required(options, 'name'), channel, ...limits, ...content };
-    const { id, name, status } = await backend('POST', '/campaigns/', campaign);
-    return { result: { id, name, status } };
+    const made = await backend('POST', '/campaigns/', campaign);
+    const { id, name, status } = made;
+    return { result: { id, name, status, ...(options.hours && (await useOwnTime(made))) } };
   },
 
   async enroll(options) {
@@ -108,6 +109,20 @@ await main({
 
 function pathOf(options) {
   return `/campaigns/${encodeURIComponent(required(options, 'id'))}`;
+}
+
+/** Hours are meant in the user's own time; the backend makes campaigns in its own. */
+async function useOwnTime({ id, timezone, ...made }) {
+  const { send_window_start, send_window_end, daily_limit, send_days } = made;
+  const schedule = { send_window_start, send_window_end, daily_limit, send_days };
+  const own = Intl.DateTimeFormat().resolvedOptions().timeZone;
+  try {
+    await backend('PATCH', pathOf({ id }), { ...schedule, timezone: own });
+    return { hours_in: own };
+  } catch {
+    // The campaign is there, and must not be made again.
+    return { hours_in: timezone };
+  }
 }
 
 /** `09:00-17:00` */

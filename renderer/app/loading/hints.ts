@@ -23,13 +23,13 @@ export const HINTS: readonly Hint[] = [
   {
     category: 'PRO TIP',
     title: 'Auto-prep for meetings',
-    description: 'Connect your calendar and Tindral will research attendees before every call.',
+    description: 'Connect your calendar and ask Tindral to brief you before a call.',
   },
   {
     category: 'PRO TIP',
     title: 'Skills run on autopilot',
     description:
-      'Set any skill to run daily, weekly, or on a trigger — morning briefings, pipeline reviews, outreach batches.',
+      'Set any skill to run daily or weekly — morning briefings, research, outreach batches.',
   },
   {
     category: 'PRO TIP',

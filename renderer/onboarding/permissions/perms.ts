@@ -22,7 +22,7 @@ export const PERMS: readonly Perm[] = [
     headline: 'Never miss a word from your meetings',
     desc: 'Tindral captures meeting audio in real time — generating transcripts, action items, and follow-ups automatically. No note-taking needed.',
     features: [
-      'Live transcription of every meeting',
+      'A transcript of every meeting you record',
       'Auto-generated action items and summaries',
       'In-person meetings and voice memos, too',
     ],
@@ -37,7 +37,7 @@ export const PERMS: readonly Perm[] = [
     features: [
       'Silent call capture — no bot joins the meeting',
       'Works with Zoom, Meet, Teams, and more',
-      "Real-time insights while you're on the call",
+      'Both sides of the call in one transcript',
     ],
   },
   {
@@ -46,10 +46,10 @@ export const PERMS: readonly Perm[] = [
     label: 'Accessibility',
     sub: 'Auto-detect meetings',
     headline: 'Automatically detect your meetings',
-    desc: 'Tindral detects which app you have open — so it can automatically start capturing when a meeting begins. No more manually hitting "record."',
+    desc: 'Tindral detects which app you have open — so it can offer to record when a meeting begins. No more forgetting to hit "record."',
     features: [
       'Auto-detect Zoom, Meet, and Teams windows',
-      'Start capturing as soon as a meeting begins',
+      'Record with one click as a meeting begins',
       'Notices meetings in your browser, too',
     ],
   },

@@ -15,12 +15,13 @@ const PADDING = 8;
 const MARGIN = 16;
 const GAP = 14;
 
-/** Where the step's target is, with a little air. Nothing when it isn't displayed. */
+/** Brings the step's target into view: where it is, with a little air. Nothing when it isn't displayed. */
 export function getTargetRect(target: string | undefined, padding = PADDING): Box | undefined {
   if (!target) return undefined;
   const marked = document.querySelectorAll(`[data-demo-tour="${target}"]`);
   const element = [...marked].find((it) => it.checkVisibility());
   if (!element) return undefined;
+  element.scrollIntoView({ block: 'nearest' });
   const { left, top, width, height } = element.getBoundingClientRect();
   return {
     x: left - padding,

@@ -105,14 +105,14 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       target: 'dashboard-home',
       title: 'Your daily command center',
       description: personal(
-        `Your home screen — a snapshot of your pipeline targeting ${companies('your ideal customers')}. It updates throughout the day as signals come in.`,
-        'Your home screen — a snapshot of what matters right now. It updates throughout the day as your pipeline evolves.',
+        `Your home screen — a snapshot of your pipeline targeting ${companies('your ideal customers')}. It updates throughout the day as Tindral works.`,
+        'Your home screen — a snapshot of what matters right now. It updates throughout the day as Tindral works.',
       ),
       icon: House,
       bullets: [
         'Quick actions for your most common tasks',
-        'Connection status for all your integrations',
-        'Activity feed showing what Tindral handled while you were away',
+        'Your routines, and when they run next',
+        'What Tindral has handled today',
       ],
     },
     {
@@ -121,11 +121,11 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       target: 'dashboard-quick-actions',
       title: 'Jump into action',
       description:
-        'One-tap shortcuts for the things you do most — no typing required. They adapt based on your pipeline state.',
+        'One-tap shortcuts for the things you do most — no typing required. They adapt to the time of day.',
       icon: Zap,
       bullets: [
         'Find new leads matching your ideal customer profile',
-        'Review your pipeline for stale or at-risk deals',
+        'Prepare your meetings, or recap your day',
       ],
     },
     {
@@ -134,14 +134,14 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       target: 'meetings-panel',
       navigateTo: 'meetings',
       title: 'Meeting intelligence, automatic',
-      description: `Tindral detects your calls${personal(` with ${companies('prospects')}`, '')}, records and transcribes them, then generates a brief with action items and follow-up drafts.`,
+      description: `Tindral detects your calls${personal(` with ${companies('prospects')}`, '')} and offers to record them. Then it transcribes them and writes notes.`,
       icon: CalendarDays,
       bullets: [
         'Auto-detect Zoom, Google Meet, and Teams calls',
-        'Real-time transcription with speaker identification',
-        'AI-generated summary, action items, and follow-up email',
+        'Transcripts that tell who said what',
+        'AI-generated summary and action items',
       ],
-      tip: 'Grant microphone and screen recording access in Settings for auto-detection',
+      tip: 'Recording needs access to your microphone, which your system may ask you about',
     },
     {
       id: 'meetings-tabs',
@@ -150,7 +150,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       navigateTo: 'meetings',
       title: 'Schedule and notes',
       description:
-        'Two views — your upcoming schedule synced from Google Calendar, and meeting notes with AI-generated summaries.',
+        'Two views — your upcoming schedule once Google Calendar is connected, and meeting notes with AI-generated summaries.',
       icon: NotebookText,
       bullets: [
         "Schedule tab shows today's and upcoming meetings",
@@ -165,15 +165,12 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       navigateTo: 'meetings',
       title: 'Your calendar, synced',
       description:
-        'See all your meetings in one place. Click any meeting to see attendee research, prep notes, and suggested talking points.',
+        'See all your meetings in one place. Click any meeting to see who is coming, and to join and record it.',
       icon: CalendarCheck,
       bullets: [
         'Meetings sync from Google Calendar automatically',
-        personal(
-          `Attendee profiles enriched with ${vertical ? `${vertical} industry` : 'company'} context`,
-          'Attendee profiles with recent activity and context',
-        ),
-        'Click a meeting for full prep with talking points',
+        'Add events without leaving Tindral',
+        'Ask Tindral to prepare you for the next one',
       ],
     },
     {
@@ -206,7 +203,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
               'LinkedIn Outreach — personalized messages to target buyers at scale',
               'LinkedIn Outreach — personalized connection requests at scale',
             ),
-        'Pipeline Review — weekly deal health check',
+        'Morning Briefing — what moved, and what to do first',
       ],
     },
     {
@@ -217,11 +214,11 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       navigateToSkillsTab: 'browse',
       title: 'Browse by category',
       description:
-        'Skills are organized into categories — outreach, research, enrichment, and more. Filter to find exactly what you need.',
+        'Skills are organized into categories — sales, email, research, and more. Filter to find exactly what you need.',
       icon: Folder,
       bullets: [
         'Category pills for quick filtering',
-        'Sort by popularity, recency, or alphabetical',
+        'Sort by most used, recently used, or name',
         'Search across all skill names and descriptions',
       ],
     },
@@ -246,7 +243,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       description:
         'Browse the skill library to find new automations. Save the ones you like, or use them as inspiration to build your own.',
       icon: Compass,
-      tip: 'New skills are added regularly — check back often',
+      tip: 'Type / in the chat to run a skill from there',
     },
     {
       id: 'skills-build',
@@ -260,7 +257,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       icon: Hammer,
       bullets: [
         'Describe the workflow in natural language',
-        'Set triggers, schedules, and output formats',
+        'Run it on demand or on a schedule',
         "Test and iterate until it's perfect",
       ],
     },
@@ -271,7 +268,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       navigateTo: 'routines',
       title: 'Scheduled automations',
       description:
-        "Skills can run on a schedule — daily, weekly, or custom. Set them up once and they'll work in the background.",
+        "Skills can run on a schedule — daily, weekly, or custom. Set them up once and they'll work in the background while Tindral is open.",
       icon: Clock,
       bullets: [
         'Toggle routines on and off with one click',
@@ -286,17 +283,14 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       navigateTo: 'accounts',
       title: 'Every account, one place',
       description: personal(
-        `A living CRM — every interaction with ${companies('your target accounts')} rolls up into a timeline per company. Emails, meetings, LinkedIn touches, all in one view.`,
-        'A living CRM — every interaction, email, meeting, and signal rolls up into a timeline per company.',
+        `A living CRM — what happens with ${companies('your target accounts')} rolls up into a timeline per account. Emails, meetings, LinkedIn touches, all in one view.`,
+        'A living CRM — what you and Tindral do with a person or company rolls up into one timeline.',
       ),
       icon: Building2,
       bullets: [
         'Full activity timeline — emails, meetings, LinkedIn touches',
-        personal(
-          'Key contacts — decision-makers with role and last interaction',
-          'Key contacts with role and last interaction',
-        ),
-        'Deal status and next steps at a glance',
+        'The people you know at each company',
+        'Log a call or a note in seconds',
       ],
     },
     {
@@ -305,15 +299,13 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       target: 'accounts-filters',
       navigateTo: 'accounts',
       title: 'Filter by what matters',
-      description: personal(
-        `Quickly segment accounts — filter by ${companies('industry')}, company size, or stage to focus on your best-fit prospects.`,
+      description:
         'Quickly segment accounts by type — people, companies, or all contacts. Find exactly who you need.',
-      ),
       icon: ListFilter,
       bullets: [
         'Switch between people, companies, and all contacts',
         'Filters update the list instantly',
-        'Counts update in real time as your network grows',
+        'Counts show how your network grows',
       ],
     },
     {
@@ -334,12 +326,12 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       navigateTo: 'accounts',
       title: 'Add contacts manually',
       description:
-        'Import contacts or add them one at a time. Tindral will enrich them with company data, social profiles, and signals.',
+        'Import your LinkedIn connections or add contacts one at a time. Tindral can research them for you.',
       icon: Plus,
       bullets: [
-        'Add individual contacts or import a CSV',
-        'Auto-enrichment fills in missing company and role data',
-        'New contacts appear in your pipeline immediately',
+        'Add a person or a company by hand',
+        'Bring your network over with the export from LinkedIn',
+        'New contacts appear in your accounts immediately',
       ],
     },
     {
@@ -347,8 +339,8 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       section: 'Finish',
       title: "You're all set",
       description: personal(
-        `Pick something to try right now. Tindral already knows your ICP — ${companies('your target buyers')} — and gets smarter the more you use it.`,
-        'Pick something to try right now, or explore on your own. Tindral gets smarter the more you use it.',
+        `Pick something to try right now. Tindral already knows your ICP — ${companies('your target buyers')}.`,
+        'Pick something to try right now, or explore on your own.',
       ),
       icon: Rocket,
       size: 'large',

@@ -55,9 +55,7 @@ test('texts speak of the customers that are known', () => {
   expect(find('welcome').bullets?.[0]).toBe(
     'Finds and researches Logistics companies automatically',
   );
-  expect(find('accounts-filters').description).toContain(
-    'filter by Logistics companies, company size',
-  );
+  expect(find('accounts-overview').description).toContain('with Logistics companies');
   expect(find('get-started').actions?.[0]?.label).toBe('Find leads for me');
 });
 

@@ -32,7 +32,7 @@ const CONNECT_JOURNEY: readonly Stage[] = [
     name: 'Gmail',
     headline: 'Run outreach that converts',
     description:
-      'Launch personalized email campaigns at scale. Tindral drafts, sends, and follows up — so you close more deals.',
+      'Launch personalized email campaigns at scale. Tindral drafts and sends them — so you close more deals.',
     valueNudge: 'Emails go out only when you ask for it.',
   },
   {
@@ -41,7 +41,7 @@ const CONNECT_JOURNEY: readonly Stage[] = [
     name: 'Calendar',
     headline: 'Book meetings on autopilot',
     description:
-      'When prospects reply, Tindral checks your calendar and suggests times — no back-and-forth needed.',
+      'When prospects reply, ask Tindral to check your calendar and suggest times — no back-and-forth needed.',
     valueNudge: 'We only read your calendar. No events created without you.',
   },
 ];
@@ -116,14 +116,17 @@ export function ConnectAccounts({ connections }: { connections: AccountConnectio
 function Card(props: { stage: Stage; step: string; connection: Connection }) {
   const { brand, name, headline, description, valueNudge } = props.stage;
   const { status, error, connect } = props.connection;
+  const isConnected = status === 'connected';
   return (
     <li className={styles.card} data-status={status}>
       <span className={styles.mark}>
         <BrandMark brand={brand} size={20} />
       </span>
-      <div className={styles.text}>
+      <div>
         <small>{props.step}</small>
         <h2>{headline}</h2>
+      </div>
+      <div className={styles.text}>
         <p>{description}</p>
         <p className={styles.nudge}>
           <ShieldCheck size={14} aria-hidden />
@@ -135,16 +138,25 @@ function Card(props: { stage: Stage; step: string; connection: Connection }) {
           </p>
         )}
       </div>
-      {status === 'connected' ? (
-        <span className={styles.connected}>
-          <Check size={15} aria-hidden />
-          Connected
-        </span>
-      ) : (
-        <Button size="sm" busy={status === 'connecting' && 'Connecting...'} onClick={connect}>
-          Connect {name}
-        </Button>
-      )}
+      {/* One button through it all: another element would lose the keyboard's place. */}
+      <Button
+        size="sm"
+        variant={isConnected ? 'ghost' : 'secondary'}
+        className={isConnected ? styles.connected : ''}
+        busy={status === 'connecting' && 'Connecting...'}
+        aria-disabled={isConnected}
+        tabIndex={isConnected ? -1 : undefined}
+        onClick={isConnected ? undefined : connect}
+      >
+        {isConnected ? (
+          <>
+            <Check size={15} aria-hidden />
+            Connected
+          </>
+        ) : (
+          `Connect ${name}`
+        )}
+      </Button>
     </li>
   );
 }

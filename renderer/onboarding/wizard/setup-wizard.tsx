@@ -30,7 +30,8 @@ export function SetupWizard({ user }: { user: AuthUser }) {
         clock: systemClock,
         storage: localStorage,
         isNewUser,
-        firstName: user.firstName,
+        // An account made by e-mail keeps the whole name there.
+        firstName: user.firstName?.trim().split(/\s/)[0],
       }),
   );
   useEffect(() => flow.start(), [flow]);

@@ -21,7 +21,7 @@ async function acceptTerms() {
 
 test('a new user is asked a few questions, connects her mail, is shown around and has her first leads', async () => {
   await user.open();
-  await user.signUp('ada@example.com', 'Ada');
+  await user.signUp('ada@example.com', 'Ada Moreau');
   const { page } = user;
   await acceptTerms();
   await heading('Hey Ada, tell us about you');
@@ -40,6 +40,7 @@ test('a new user is asked a few questions, connects her mail, is shown around an
   await button('Connect Gmail').press('Enter');
   await (await consent).getByRole('button', { name: 'Fernhollow Sales' }).click();
   await page.getByText('1 connected').waitFor();
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Connected');
   await button('Continue').press('Enter');
   await heading('One last thing');
   await button('Finish Setup').press('Enter');

@@ -36,12 +36,12 @@ export class User {
   }
 
   /** Makes an account, with the code that the local services send. */
-  async signUp(email: string, firstName: string): Promise<void> {
+  async signUp(email: string, name: string): Promise<void> {
     const { page, services } = this;
     const before = services.lines.length;
     await page.evaluate(
-      ([email, firstName]) => window.api.auth.signup(email!, 'long enough', firstName),
-      [email, firstName],
+      ([email, name]) => window.api.auth.signup(email!, 'long enough', name),
+      [email, name],
     );
     const code = () => /\b(\d{6})\b/.exec(services.lines.slice(before).join('\n'))?.[1];
     await expect.poll(code).toBeDefined();

@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../../bridge/message-of';
+import { errorText } from '../../app/friendly-errors';
 import type { GoogleService } from './google-accounts';
 
 export type ConsentOutcome =
@@ -80,4 +81,4 @@ const REASONS: Record<string, string> = {
   page_unreachable: "Google's page can't be reached. Check your internet and try again.",
 };
 
-const inWords = (error: string) => REASONS[error] ?? (error || 'OAuth failed');
+const inWords = (error: string) => REASONS[error] ?? errorText(error, 'OAuth failed');

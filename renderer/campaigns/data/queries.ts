@@ -64,7 +64,7 @@ export function useCreateCampaign() {
         // The campaign is there: making it again would make two.
         await updateCampaign(campaign.id, { ...schedule }).catch((error) => {
           console.error('[CampaignCreationWizard] time zone failed:', error);
-          tell({ text: `The hours of “${campaign.name}” are not in your time zone yet.` });
+          tell({ text: `Choose your time zone in the schedule of “${campaign.name}”.` });
         });
       }
       return campaign;

@@ -49,7 +49,7 @@ await main({
     const campaign = { name: required(options, 'name'), channel, ...limits, ...content };
     const made = await backend('POST', '/campaigns/', campaign);
     const { id, name, status } = made;
-    return { result: { id, name, status, ...(options.hours && (await useOwnTime(made))) } };
+    return { result: { id, name, status, ...(options.hours && (await setOwnTime(made))) } };
   },
 
   async enroll(options) {
@@ -112,7 +112,7 @@ function pathOf(options) {
 }
 
 /** Hours are meant in the user's own time; the backend makes campaigns in its own. */
-async function useOwnTime({ id, timezone, ...made }) {
+async function setOwnTime({ id, timezone, ...made }) {
   const { send_window_start, send_window_end, daily_limit, send_days } = made;
   const schedule = { send_window_start, send_window_end, daily_limit, send_days };
   const own = Intl.DateTimeFormat().resolvedOptions().timeZone;

@@ -225,6 +225,15 @@ test('trouble with the sound is told while it lasts', async () => {
   expect(recorder.get().audioWarning).toBeNull();
 });
 
+test('a recording in which nothing was heard ends with a word about that, and no notes', async () => {
+  level = 0;
+  await record();
+  await recorder.get().stopAndTranscribe();
+  expect(recorder.get()).toMatchObject({ isRecording: false, processingStage: null });
+  expect(recorder.get().error).toContain('No sound was heard');
+  expect(bridge.transcribe).not.toHaveBeenCalled();
+});
+
 test('a page that was loaded anew closes the recording it has lost', async () => {
   bridge.recording.state.mockResolvedValue({ isRecording: true });
   new MeetingRecorder(capture).connect();

@@ -26,6 +26,7 @@ const MICROPHONE_ONLY =
   'System audio not captured — only microphone is recording. Check System Settings → Privacy & Security → Screen & System Audio Recording.';
 const SILENT =
   'No audio detected. Check that screen recording permission is granted in System Settings → Privacy & Security → Screen & System Audio Recording.';
+const UNHEARD = 'No sound was heard in this recording, so there are no notes of it.';
 const NOT_WRITTEN = 'The recording can’t be written to the disk. Free some space soon.';
 
 /** A recording under way. */
@@ -281,7 +282,9 @@ export class MeetingRecorder implements RecordingSource {
     if (this.stopping || this.isPreparing) return;
     const meetingId = this.session?.meetingId;
     const { hasAudio } = await this.stopRecording();
-    if (meetingId && hasAudio) await this.process(meetingId, false);
+    if (!meetingId) return;
+    if (hasAudio) await this.process(meetingId, false);
+    else if (!this.value.error) this.set({ error: UNHEARD });
   };
 
   private async process(meetingId: string, isBackground: boolean): Promise<void> {

@@ -65,7 +65,9 @@ function Views({ onClose }: { onClose: () => void }) {
           onNewCampaign={create}
         />
         {isWide && view.name === 'list' && (
-          <EmptyState icon={Rocket} title="Choose a campaign to see how it goes" />
+          <div className={styles.choose}>
+            <EmptyState icon={Rocket} title="Choose a campaign to see how it goes" />
+          </div>
         )}
         {/* What is being written waits while one looks at a campaign beside it. */}
         {isCreating && (

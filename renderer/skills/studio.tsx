@@ -27,6 +27,9 @@ interface Notice {
   text: string;
 }
 
+/** Good news goes by itself. */
+const NOTICE_MS = 6_000;
+
 /** Where skills are found, made, changed and put on a schedule. */
 export function SkillsStudio() {
   const ui = useUI();
@@ -52,6 +55,11 @@ export function SkillsStudio() {
     show('build');
     setEditedId(id);
   };
+  useEffect(() => {
+    if (notice?.tone !== 'success') return;
+    const timer = setTimeout(() => setNotice(undefined), NOTICE_MS);
+    return () => clearTimeout(timer);
+  }, [notice]);
   useRequestedTab((next) => guard.leave(() => show(next)));
 
   const tell = (result: Done, success: string) => {

@@ -108,7 +108,6 @@ export function CampaignCreationWizard({ connections, onComplete, onBack, onClos
               )}
               <Button
                 variant="primary"
-                size="lg"
                 disabled={!canCreate(content)}
                 busy={creation.isPending && 'Creating…'}
                 onClick={() =>

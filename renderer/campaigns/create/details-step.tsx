@@ -67,7 +67,7 @@ export function DetailsStep({ channel, connections, onContinue, ...props }: Prop
         )}
       </div>
       <footer className={panel.foot}>
-        <Button type="submit" variant="primary" size="lg" disabled={!props.name.trim()}>
+        <Button type="submit" variant="primary" disabled={!props.name.trim()}>
           Continue
         </Button>
       </footer>

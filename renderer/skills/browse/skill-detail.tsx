@@ -120,7 +120,7 @@ function Delete({ name, onConfirm }: { name: string; onConfirm: () => void }) {
   return (
     <>
       <span className={styles.sure}>Are you sure?</span>
-      <Button variant="ghost" autoFocus onClick={() => setIsAsking(false)}>
+      <Button autoFocus onClick={() => setIsAsking(false)}>
         Cancel
       </Button>
       <Button

@@ -173,9 +173,7 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
           </Button>
         )}
         <span className={styles.gap} />
-        <Button variant="ghost" onClick={onBack}>
-          Cancel
-        </Button>
+        <Button onClick={onBack}>Cancel</Button>
         <Button
           variant="primary"
           type="submit"

@@ -22,6 +22,7 @@ export function Tooltip({ text, side = 'bottom', children }: Props) {
               side={side}
               sideOffset={6}
               collisionPadding={8}
+              onEscapeKeyDown={passOn}
             >
               {text}
             </Radix.Content>
@@ -29,5 +30,15 @@ export function Tooltip({ text, side = 'bottom', children }: Props) {
         )}
       </Radix.Root>
     </Radix.Provider>
+  );
+}
+
+/** An Escape closes the tooltip, but was meant for what is under it: a dialog, or the working agent. */
+function passOn(event: KeyboardEvent): void {
+  const { target } = event;
+  event.stopImmediatePropagation();
+  // What lies next under it listens from the next frame on.
+  requestAnimationFrame(() =>
+    setTimeout(() => target?.dispatchEvent(new KeyboardEvent(event.type, event))),
   );
 }

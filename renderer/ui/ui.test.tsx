@@ -6,6 +6,7 @@ import {
   Button,
   ConfirmDialog,
   Drawer,
+  IconButton,
   OutsideLink,
   Palette,
   QueryView,
@@ -215,6 +216,20 @@ test('a drawer takes Escape wherever the focus is, and gives the focus back', ()
   find('button').focus();
   expect(press('Escape')).toBe(true);
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('an Escape closes a tooltip and, in the same press, what lies under it', async () => {
+  const onClose = vi.fn();
+  mount(
+    <Drawer open onClose={onClose} title="Ada">
+      <IconButton label="Edit">e</IconButton>
+    </Drawer>,
+  );
+  act(() => find('[aria-label=Edit]').focus());
+  expect(find('[role=tooltip]').textContent).toBe('Edit');
+  press('Escape');
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(find('[role=tooltip]')).toBeNull();
 });
 
 test.each([

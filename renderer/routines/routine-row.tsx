@@ -43,7 +43,7 @@ export function RoutineRow({ routine, run }: Props) {
           size="sm"
           variant="ghost"
           aria-label={`Run ${name} now`}
-          disabled={isWorking}
+          busy={isWorking && 'Running...'}
           onClick={() => start.mutate()}
         >
           <Play size={13} aria-hidden />

@@ -30,7 +30,7 @@ export function Button({
       data-variant={variant}
       data-size={size}
       data-busy={isBusy || undefined}
-      {...(isBusy && { 'aria-disabled': true, onClick: ignore })}
+      {...(isBusy && { 'aria-disabled': true, onClick: ignoreClick })}
     >
       {isBusy ? (
         <>
@@ -45,7 +45,7 @@ export function Button({
 }
 
 /** Neither the button's own action nor, from a submit button, its form's. */
-function ignore(event: MouseEvent) {
+export function ignoreClick(event: MouseEvent) {
   event.preventDefault();
   event.stopPropagation();
 }

@@ -58,7 +58,7 @@ export function RecipientRow({
             <IconButton
               label="Retry"
               aria-label={`Retry ${who}`}
-              disabled={isBusy}
+              busy={isBusy}
               onClick={() => retry.mutate(recipient)}
             >
               <RotateCw />
@@ -69,7 +69,7 @@ export function RecipientRow({
               label="Re-enroll"
               aria-label={`Re-enroll ${who}`}
               className={styles.again}
-              disabled={isBusy}
+              busy={isBusy}
               onClick={() => reEnroll.mutate(recipient)}
             >
               <RotateCw />

@@ -30,7 +30,7 @@ export function StatsStrip({ channel, stats, isRefreshing, onRefresh }: Props) {
         label="Refresh stats"
         aria-label="Refresh campaign stats"
         tooltipSide="left"
-        disabled={isRefreshing}
+        busy={isRefreshing}
         className={styles.refresh}
         data-busy={isRefreshing || undefined}
         onClick={onRefresh}

@@ -41,7 +41,7 @@ function GoogleSection({ service }: { service: GoogleService }) {
               <Button
                 size="sm"
                 variant="primary"
-                disabled={consent.isPending}
+                busy={consent.isPending && 'Waiting…'}
                 onClick={consent.connect}
               >
                 {kind.empty.action}
@@ -114,7 +114,12 @@ function AccountRow({ account, isBusy, isConnecting, ...on }: RowProps) {
           </Button>
         </>
       ) : (
-        <Button size="sm" variant="danger" disabled={isConnecting} onClick={on.onReconnect}>
+        <Button
+          size="sm"
+          variant="danger"
+          busy={isConnecting && 'Waiting…'}
+          onClick={on.onReconnect}
+        >
           Reconnect
         </Button>
       )}

@@ -4,7 +4,7 @@
  */
 
 /** A value that exists only as a type: `sig<(email: string) => User>()`. */
-export interface Signature<F> {
+interface Signature<F> {
   readonly type?: F;
 }
 
@@ -13,10 +13,10 @@ export function sig<F>(): Signature<F> {
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: a signature may have any arguments
-export type AnyFunction = (...args: any[]) => any;
+type AnyFunction = (...args: any[]) => any;
 
 /** Asks the main process and awaits its answer. */
-export interface RequestMember<
+interface RequestMember<
   Channel extends string = string,
   F extends AnyFunction = AnyFunction,
   Sent extends unknown[] = unknown[],
@@ -29,14 +29,14 @@ export interface RequestMember<
 }
 
 /** Tells the main process and hears nothing back. */
-export interface SendMember<Channel extends string = string, Args extends unknown[] = unknown[]> {
+interface SendMember<Channel extends string = string, Args extends unknown[] = unknown[]> {
   readonly kind: 'send';
   readonly channel: Channel;
   readonly signature: Signature<(...args: Args) => void>;
 }
 
 /** Subscribes to an event; returns the function that ends exactly this subscription. */
-export interface ListenerMember<Channel extends string = string, Payload = unknown> {
+interface ListenerMember<Channel extends string = string, Payload = unknown> {
   readonly kind: 'listener';
   readonly channel: Channel;
   readonly signature: Signature<(payload: Payload) => void>;

@@ -2,12 +2,12 @@ import { request, sig } from './define';
 import type { Done, Outcome } from './results';
 
 /** Which files a dialog offers: `{ name: 'CSV', extensions: ['csv'] }`. */
-export interface FileTypes {
+interface FileTypes {
   name: string;
   extensions: string[];
 }
 
-export interface ChosenFile {
+interface ChosenFile {
   name: string;
   path: string;
 }

@@ -64,7 +64,7 @@ export type RoutineUpdates = Partial<
   }
 >;
 
-export interface RoutineRun {
+interface RoutineRun {
   routine: Routine;
   result: RoutineRunResult;
 }

@@ -31,7 +31,7 @@ export interface SignInState {
 
 export type SignInResult = Outcome<{ user: AuthUser }>;
 /** A new account either is signed in at once or waits for the code sent by e-mail. */
-export type SignUpResult = Outcome<{ user?: AuthUser; needsConfirmation?: boolean }>;
+type SignUpResult = Outcome<{ user?: AuthUser; needsConfirmation?: boolean }>;
 
 export const auth = {
   login: request('auth:login', sig<(email: string, password: string) => SignInResult>()),

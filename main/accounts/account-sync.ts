@@ -10,7 +10,7 @@ const FLUSH_INTERVAL_MS = 10_000;
 const REQUEST_LIMIT_MS = 30_000;
 const BATCH_SIZE = 100;
 
-export interface AccountSyncOptions {
+interface AccountSyncOptions {
   logPath: string;
   apiUrl: string;
   /** The user of this moment. */

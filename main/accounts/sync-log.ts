@@ -15,7 +15,7 @@ interface EntryOf<Type extends string, Data> {
   user_id?: string;
 }
 export type ContactEntry = EntryOf<'contact', NormalizedContact>;
-export type EventEntry = EntryOf<'event', AccountEvent>;
+type EventEntry = EntryOf<'event', AccountEvent>;
 export type LogEntry = ContactEntry | EventEntry;
 
 const MAX_FILE_BYTES = 10 * 1024 * 1024;

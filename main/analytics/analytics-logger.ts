@@ -7,7 +7,7 @@ const BATCH_SIZE = 10;
 const FLUSH_INTERVAL_MS = 5000;
 
 /** Posts one action; false when that failed. */
-export type SendAction = (action: AnalyticsAction) => Promise<boolean>;
+type SendAction = (action: AnalyticsAction) => Promise<boolean>;
 
 /**
  * Reports to the backend what the application lives through, in the background. What can't be sent

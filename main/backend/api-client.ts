@@ -16,7 +16,7 @@ const PROFILE_LIMIT_MS = 15_000;
 const SESSION_EXPIRED = 'Session expired - please log in again';
 
 /** What the client needs of the sign-in; the session service fits. */
-export interface TokenSource {
+interface TokenSource {
   getAccessToken(): string | null;
   getSession(): Promise<unknown>;
   getUserId(): string | null;

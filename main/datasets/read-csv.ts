@@ -8,7 +8,7 @@ const MAX_CELL_LENGTH = 1000;
 /** Small enough that whatever else the process does goes on between two pieces. */
 const PIECE_BYTES = 1024 * 1024;
 
-export interface CsvStart {
+interface CsvStart {
   columns: string[];
   previewRows: string[][];
   rowCount: number;

@@ -17,7 +17,7 @@ export function normalizeDomain(text: string): string {
 export const normalizeEmail = (text: string) => text.trim().toLowerCase();
 
 /** The letters and digits of any script; punctuation, spaces and case make no other company. */
-export function normalizeCompany(name: string): string {
+function normalizeCompany(name: string): string {
   const plain = name.normalize('NFKC').trim().toLowerCase();
   return plain.replace(/[^\p{L}\p{M}\p{N}]/gu, '') || plain;
 }

@@ -3,7 +3,7 @@ import { extractTopicHints, inferTone } from './reply-reading';
 import { textIn } from './values';
 
 /** What the texts of a smart notification are made of. */
-export interface Facts {
+interface Facts {
   contact: string;
   company: string;
   payload: GtmEvent['payload'];

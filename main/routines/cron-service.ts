@@ -6,7 +6,7 @@ import { newRoutine, type RoutineStore, routineChanges } from './routine-store';
 import { wasMissedToday } from './schedule';
 import { readSentence } from './sentence';
 
-export interface CronServiceDeps {
+interface CronServiceDeps {
   store: RoutineStore;
   jobs: GatewayJobs;
   send: SafeSend;

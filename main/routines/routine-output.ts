@@ -12,7 +12,7 @@ const OTHER_CHECK_INS = {
   name: 'Scheduled check-ins',
 };
 
-export function conversationFor(routine: Routine | undefined) {
+function conversationFor(routine: Routine | undefined) {
   return routine ? { id: conversationOf(routine.id), name: routine.name } : OTHER_CHECK_INS;
 }
 

@@ -10,7 +10,7 @@ const MAX_HISTORY = 100;
 /** A report that doesn't name its run is about one that was heard of so recently. */
 const SAME_RUN_MS = 60_000;
 
-export interface RunsDeps {
+interface RunsDeps {
   store: RoutineStore;
   jobs: Pick<GatewayJobs, 'syncRoutineToGateway'>;
   send: SafeSend;

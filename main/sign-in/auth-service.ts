@@ -7,7 +7,7 @@ import { GoogleSignIn, type GoogleSignInOptions, type LinkResult } from './googl
 import { type KeeperOptions, SessionKeeper } from './session-keeper';
 import { reasonOf } from './supabase';
 
-export interface SignInReply {
+interface SignInReply {
   user: AuthUser | null;
   needsConfirmation?: boolean;
   error?: string;

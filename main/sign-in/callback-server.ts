@@ -9,7 +9,7 @@ const RESULT_PATH = '/auth/tokens';
 const TIMEOUT_MS = 5 * 60 * 1000;
 const BODY_LIMIT = 64 * 1024;
 
-export interface CallbackCode {
+interface CallbackCode {
   code: string;
   /** Tells the page in the browser how the sign-in ended. */
   finish(signedIn: boolean): void;

@@ -37,7 +37,7 @@ const places: Record<AnswerKey, readonly string[]> = {
 };
 const keys = Object.keys(places) as AnswerKey[];
 
-export type ProfileAnswers = Pick<
+type ProfileAnswers = Pick<
   UserProfile,
   'display_name' | 'company_website' | 'role' | 'primary_goal' | 'referral_source'
 > & { onboarding_data: OnboardingData };

@@ -86,7 +86,7 @@ function keepForAgent(payload: OnboardingPayload, userId: string | undefined): v
   }
 }
 
-export type PrefsPatch = Partial<OnboardingPrefs> & { outreach_settings?: Record<string, unknown> };
+type PrefsPatch = Partial<OnboardingPrefs> & { outreach_settings?: Record<string, unknown> };
 
 /** Changes some of the answers, here at once and in the profile as soon as the backend takes it. */
 export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {

@@ -2,7 +2,7 @@ import type { Done } from '../../bridge/results';
 import type { UserProfile } from '../../bridge/user';
 import type { AuthService } from './auth-service';
 
-export type ProfileRead =
+type ProfileRead =
   { profile: UserProfile; error?: undefined } | { profile: null; error: string; notFound: boolean };
 
 /** The code with which the table service says that there is no such row. */

@@ -1,7 +1,7 @@
 import { SKILL_CATEGORIES, type Skill, type SkillSchedule } from '../../bridge/skills';
 
 /** What a SKILL.md holds; the id is the name of its folder. */
-export type SkillFile = Omit<Skill, 'id' | 'category' | 'prompt'> & {
+type SkillFile = Omit<Skill, 'id' | 'category' | 'prompt'> & {
   category: string;
   instructions: string;
 };

@@ -1,4 +1,4 @@
-export interface FriendlyError {
+interface FriendlyError {
   title: string;
   message: string;
   suggestion: string;

@@ -22,7 +22,7 @@ export function Avatar({ name, src, size = 32 }: Props) {
   );
 }
 
-export function initials(name: string): string {
+function initials(name: string): string {
   const words = name.split(/[\s@._-]+/).filter((word) => /[\p{L}\p{N}]/u.test(word));
   const chosen = words.length > 1 ? [words[0]!, words.at(-1)!] : words;
   const letters = chosen.map((word) => word.match(/[\p{L}\p{N}]/u)![0]);

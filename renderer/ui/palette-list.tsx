@@ -32,7 +32,7 @@ export interface PaletteGroup {
   rows: readonly PaletteRow[];
 }
 
-export type PaletteListState = ReturnType<typeof usePaletteList>;
+type PaletteListState = ReturnType<typeof usePaletteList>;
 
 interface Options {
   /** Whether the arrows lead from the last row to the first, and back. */

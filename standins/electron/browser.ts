@@ -13,7 +13,7 @@ export interface Page {
   listen(listener: PageListener): void;
 }
 
-export interface PageListener {
+interface PageListener {
   onEvent(method: string, params: never): void;
   /** The page has closed, or its browser has ended. */
   onGone(): void;

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 
-export type CallLine = [speaker: 'you' | 'other', words: string];
+type CallLine = [speaker: 'you' | 'other', words: string];
 
 /** What machines without sound hear: a call with somebody who wants an offer. */
 export const madeUpCall: CallLine[] = [

@@ -28,7 +28,7 @@ export interface X11 {
 }
 
 export type Frame = { left: number; right: number; top: number; bottom: number };
-export type WindowState = 'ABOVE' | 'SKIP_TASKBAR' | 'STICKY';
+type WindowState = 'ABOVE' | 'SKIP_TASKBAR' | 'STICKY';
 
 const mapWindow = 8;
 const unmapWindow = 10;

@@ -5,7 +5,7 @@ import { findChromium, openProfile } from '../electron/chromium';
 
 const START_LIMIT_MS = 20_000;
 
-export interface BrowserOptions {
+interface BrowserOptions {
   /** Where the desktop application finds the browser, to put its window in place. */
   port: number;
   profile: string;

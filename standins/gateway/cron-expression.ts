@@ -4,7 +4,7 @@ interface Field {
   any: boolean;
 }
 
-export interface CronExpression {
+interface CronExpression {
   minute: Field;
   hour: Field;
   dayOfMonth: Field;

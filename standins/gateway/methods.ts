@@ -19,7 +19,7 @@ const chatSend = z.object({
     .default([]),
 });
 
-export interface AgentOptions {
+interface AgentOptions {
   stateDir: string;
   /** The DevTools port of the agent's browser. */
   browserPort: number;

@@ -24,7 +24,7 @@ const HANDSHAKE_MS = 10_000;
 /** Ten attachments of 5 MB, in base64, and some room. */
 const MAX_FRAME_BYTES = 96 * 1024 * 1024;
 
-export interface GatewayOptions {
+interface GatewayOptions {
   port: number;
   token: string;
   stateDir: string;

@@ -25,7 +25,7 @@ export interface Turn {
   config: AgentConfig;
 }
 
-export interface TurnContext {
+interface TurnContext {
   stateDir: string;
   history: History;
   browser: Browser;

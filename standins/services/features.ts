@@ -1,6 +1,6 @@
 import type { Store } from './store';
 
-export interface FeatureFlags {
+interface FeatureFlags {
   enabled: boolean;
   requested: boolean;
 }

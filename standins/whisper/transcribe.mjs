@@ -13,7 +13,7 @@ const LONGEST_LINE_S = 12;
  * @param {string} output what pocketsphinx prints: a sentence, then its words with their times
  * @returns {Word[]}
  */
-export function readWords(output) {
+function readWords(output) {
   return output.split('\n').flatMap((line) => {
     const [, text = '', start, end] = /^(\S+) (\d+\.\d+) (\d+\.\d+) \d+\.\d+$/.exec(line) ?? [];
     // "<sil>" and "[NOISE]" are sounds; "to(3)" is one of the ways to say "to".

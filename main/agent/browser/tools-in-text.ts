@@ -1,6 +1,6 @@
 import { type ActionDetails, extractActionDetails } from './action-details';
 
-export interface ToolInText {
+interface ToolInText {
   tool: string;
   input: ActionDetails;
 }

@@ -14,7 +14,7 @@ import type {
   HeartbeatSkippedEvent,
 } from './gateway-frames';
 
-export interface GatewayEventMap {
+interface GatewayEventMap {
   message: AgentMessageEvent;
   'tool-call': ToolCallEvent;
   'browser-action': BrowserActionEvent;

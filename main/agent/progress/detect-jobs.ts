@@ -16,7 +16,7 @@ const DATASET_LINK_RE = new RegExp(`/datasets?/(${UUID})`, 'i');
 const ABOUT_ENRICHMENT_RE = /enrich|looking up|finding.*(?:email|linkedin|phone|contact)/i;
 
 /** What a tool call says about a long job that goes on after it. */
-export type JobSign =
+type JobSign =
   /** A search begins. Its table is known once the tool has answered. */
   | { kind: 'search'; tableId?: string; isAnswered: boolean }
   /** The agent looks how far a search is. */

@@ -68,7 +68,6 @@ const timeline = z.object({
 
 export type Account = z.output<typeof account>;
 export type Identifier = z.output<typeof identifier>;
-export type Relationship = z.output<typeof relationship>;
 export type Activity = z.output<typeof activity>;
 
 export const readAccount = (answer: unknown) => account.parse(answer);

@@ -1,4 +1,4 @@
-export interface HintView {
+interface HintView {
   index: number;
   motion: 'entering' | 'visible' | 'exiting';
 }

@@ -23,7 +23,7 @@ export const PAGE_SIZE = 50;
 /** While messages go out, one wants to see it. */
 const FOLLOW_MS = 5_000;
 
-export interface CampaignDetail {
+interface CampaignDetail {
   /** Missing when there is no such campaign. */
   campaign?: Campaign;
   /** Missing when they could not be had. */

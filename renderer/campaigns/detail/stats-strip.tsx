@@ -48,7 +48,7 @@ interface Chip {
 }
 
 /** LinkedIn has no count of what was sent: there, the recipients' states tell it. */
-export function chipsOf(channel: CampaignChannel, stats: CampaignStats): Chip[] {
+function chipsOf(channel: CampaignChannel, stats: CampaignStats): Chip[] {
   const { total_recipients, recipient_status, emails_sent, emails_bounced } = stats;
   const count = (status: string) => recipient_status[status] ?? 0;
   const isLinkedIn = channel === 'linkedin';

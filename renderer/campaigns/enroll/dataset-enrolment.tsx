@@ -185,7 +185,7 @@ function Outcome({ result, onRead }: { result: EnrollFromDatasetResult; onRead: 
   );
 }
 
-export function describeOutcome(result: EnrollFromDatasetResult): string {
+function describeOutcome(result: EnrollFromDatasetResult): string {
   const { enrolled_count, skipped_count, company_skipped_count } = result;
   const parts = [
     skipped_count > 0 && `${skipped_count} skipped`,

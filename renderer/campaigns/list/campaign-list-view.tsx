@@ -124,7 +124,7 @@ function ConnectHint({ brand, children }: { brand: Brand; children: ReactNode })
 }
 
 /** In the backend's order. */
-export function findCampaigns(campaigns: Campaign[], filter: Filter, search: string): Campaign[] {
+function findCampaigns(campaigns: Campaign[], filter: Filter, search: string): Campaign[] {
   const wanted = search.trim() && search.toLowerCase();
   return campaigns.filter(
     ({ status, name, description }) =>

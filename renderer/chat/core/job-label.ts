@@ -1,6 +1,6 @@
 import type { Job } from './job-progress';
 
-export interface JobLabel {
+interface JobLabel {
   label: string;
   /** How the job stands. A `partial` end is one that the user should know of. */
   state: 'running' | 'done' | 'partial';

@@ -150,4 +150,4 @@ export function DatasetView({
 }
 
 /** Fills up the last five rows, and always hints at some. */
-export const skeletonRows = (count: number) => Math.max(3, 5 - (count % 5));
+const skeletonRows = (count: number) => Math.max(3, 5 - (count % 5));

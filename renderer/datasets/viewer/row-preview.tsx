@@ -122,7 +122,7 @@ function Source({ url }: { url: string }) {
   );
 }
 
-export function verdictOf(satisfied: string): 'YES' | 'NO' | '?' {
+function verdictOf(satisfied: string): 'YES' | 'NO' | '?' {
   const verdict = satisfied.toLowerCase();
   if (['yes', 'true', 'satisfied'].includes(verdict)) return 'YES';
   return ['no', 'false', 'unsatisfied'].includes(verdict) ? 'NO' : '?';

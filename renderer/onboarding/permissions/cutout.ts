@@ -40,7 +40,7 @@ const GAP = 20;
 const MARGIN = 16;
 const LEAST_PANEL = 240;
 
-export interface PanelPlace {
+interface PanelPlace {
   left: number;
   top: number;
   width: number;

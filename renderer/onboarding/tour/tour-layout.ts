@@ -70,7 +70,7 @@ export function settleMs(index: number): number {
   return step?.navigateTo ? 250 : 180;
 }
 
-export interface SectionProgress {
+interface SectionProgress {
   section: TourStep['section'];
   state: 'complete' | 'current' | 'ahead';
   /** From 0 to 1. */

@@ -52,7 +52,7 @@ interface Connection {
   connect: () => void;
 }
 
-export type AccountConnections = ReturnType<typeof useAccountConnections>;
+type AccountConnections = ReturnType<typeof useAccountConnections>;
 
 export function useAccountConnections() {
   const isConnected = useConnectedServices();

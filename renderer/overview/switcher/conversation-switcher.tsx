@@ -142,7 +142,7 @@ function Conversations({ onClose }: { onClose: () => void }) {
 }
 
 /** What has something to read, and the open one; the latest first. */
-export function findConversations(
+function findConversations(
   tasks: readonly ConversationTask[],
   search: string,
   activeTaskId: string | undefined,

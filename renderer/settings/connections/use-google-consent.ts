@@ -4,7 +4,7 @@ import { messageOf } from '../../../bridge/message-of';
 import { errorText } from '../../app/friendly-errors';
 import type { GoogleService } from './google-accounts';
 
-export type ConsentOutcome =
+type ConsentOutcome =
   { kind: 'connected' } | { kind: 'cancelled' } | { kind: 'failed'; error: string };
 
 /** Under which key the accounts of a service are cached. */

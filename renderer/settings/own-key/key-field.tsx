@@ -43,7 +43,7 @@ export function KeyField({ hasKey, isSaving, onSave }: Props) {
   };
 
   return (
-    <form className={styles.form} onSubmit={submit}>
+    <form onSubmit={submit}>
       <div className={styles.line}>
         <TextField
           label="Anthropic API Key"

@@ -44,7 +44,7 @@ function Help({ email }: { email: string }) {
   );
 }
 
-export function feedbackMail(email: string): string {
+function feedbackMail(email: string): string {
   const subject = `Tindral Desktop Feedback (v${VERSION})`;
   const body = `\n\n---\nApp: v${VERSION}\nUser: ${email || 'unknown'}`;
   return `mailto:${FEEDBACK_ADDRESS}?subject=${encodeURIComponent(subject)}&body=${encodeURIComponent(body)}`;

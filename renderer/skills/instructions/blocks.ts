@@ -1,4 +1,4 @@
-export interface SubItem {
+interface SubItem {
   /** A letter, or nothing for a dash. */
   marker: string;
   text: string;

@@ -68,7 +68,7 @@ export function useSlashMenu({ text, isEnabled, onRun, onInsert }: Options) {
 }
 
 /** The user's own come first, the last used before the others. */
-export function findSkills(skills: readonly KnownSkill[], text: string): KnownSkill[] {
+function findSkills(skills: readonly KnownSkill[], text: string): KnownSkill[] {
   const query = text.toLowerCase();
   return skills
     .filter(

@@ -4,7 +4,7 @@ import type { Store } from '../store';
 import { demoLeadTables } from './demo-lead-tables';
 import { enrichLead, type LeadType, makeLead } from './made-up-leads';
 
-export interface LeadColumn {
+interface LeadColumn {
   id: string;
   name: string;
   display_order: number;

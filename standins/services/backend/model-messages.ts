@@ -3,7 +3,7 @@ export type Block =
   | { type: 'text'; text: string }
   | { type: 'tool_use'; id: string; name: string; input: Record<string, unknown> };
 
-export interface ContentPart {
+interface ContentPart {
   type: string;
   text?: string;
   id?: string;

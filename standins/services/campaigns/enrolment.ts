@@ -6,7 +6,7 @@ import { foundRows, type LeadTable, readCells } from '../backend/lead-tables';
 import { learn } from './merge';
 import { type Campaign, isAddress, primaryField, type Recipient } from './records';
 
-export interface Mapping {
+interface Mapping {
   /** The column that holds each person's address or profile. */
   primaryColumn: string;
   /** The column of each merge field. */

@@ -6,7 +6,7 @@ import type { Users } from './users';
 
 const MIN_PASSWORD_LENGTH = 8;
 
-export interface SignInParts {
+interface SignInParts {
   users: Users;
   tokens: Tokens;
   sessions: Sessions;

@@ -9,7 +9,7 @@ interface Session {
   turn: number;
 }
 
-export type RefreshRefusal = 'unknown' | 'used';
+type RefreshRefusal = 'unknown' | 'used';
 
 export class Sessions {
   private readonly all: Record<string, Session>;

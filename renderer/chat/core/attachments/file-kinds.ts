@@ -1,6 +1,6 @@
 export const MAX_ATTACHMENT_SIZE_BYTES = 5 * 1024 * 1024;
 
-export const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];
+const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];
 
 /** By the ending of a file's name: some systems call a CSV file a spreadsheet, or nothing at all. */
 const DOCUMENT_TYPES: Record<string, string> = {

@@ -26,7 +26,7 @@ const NEWS_LENGTH = 600;
 export type ProjectAction = 'pause' | 'resume' | 'retry' | 'stop' | 'dismiss' | 'delete';
 
 /** How a run has ended. */
-export type RunEnd = 'result' | 'error' | 'stopped';
+type RunEnd = 'result' | 'error' | 'stopped';
 
 /** Text, a step with a tool, or the end. */
 export interface RunNews {

@@ -2,7 +2,7 @@ import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 
 const NEAR_PX = 150;
 
-export interface Spot {
+interface Spot {
   top: number;
   /** How much lies below what is seen. */
   below: number;

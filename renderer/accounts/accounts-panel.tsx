@@ -1,7 +1,8 @@
 import { Users, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
 import { useIsWide } from '../app/use-is-wide';
+import { useFreshOnReturn, useVisited } from '../app/views';
 import { DatasetsTab } from '../datasets';
 import { EmptyState, IconButton, PanelHeader, Tabs } from '../ui';
 import styles from './accounts-panel.module.css';
@@ -16,12 +17,12 @@ const TABS = [
 
 /** The people and companies the user works with, and the datasets that many of them come from. */
 export function AccountsPanel() {
-  const { accountsSubTab, openAccountId } = useUIState();
+  const { activeSidebarItem, accountsSubTab, openAccountId } = useUIState();
   const { setAccountsSubTab, openAccount, closeAccount, setActiveSidebarItem } = useUI();
   const [selected, setSelected] = useState<{ id: string; notice?: string }>();
   const isWide = useIsWide();
   const visited = useVisited(accountsSubTab);
-  useFreshOnReturn();
+  useFreshOnReturn(activeSidebarItem === 'accounts', useRefreshAccounts());
 
   return (
     <div className={styles.panel} data-demo-tour="accounts-panel">
@@ -83,22 +84,4 @@ export function AccountsPanel() {
       )}
     </div>
   );
-}
-
-/** Each section loads when it is first shown, and then stays. */
-function useVisited<Id>(current: Id): readonly Id[] {
-  const [visited, setVisited] = useState<readonly Id[]>([current]);
-  if (!visited.includes(current)) setVisited([...visited, current]);
-  return visited;
-}
-
-/** The agent may have been at work since the panel was last in view. */
-function useFreshOnReturn() {
-  const isInView = useUIState().activeSidebarItem === 'accounts';
-  const refresh = useRefreshAccounts();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only the return counts
-  useEffect(() => {
-    // What is loading at this moment, as on the first visit, is fresh enough.
-    if (isInView) void refresh({ cancelRefetch: false });
-  }, [isInView]);
 }

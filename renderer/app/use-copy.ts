@@ -1,22 +1,15 @@
-import { useEffect, useState } from 'react';
+import { usePassing } from './timers';
 
 const COPIED_MS = 2_000;
 
 /** Copies texts to the clipboard; `copied` is the last one, for as long as that is worth a word. */
 export function useCopy() {
-  const [last, setLast] = useState<{ text: string }>();
-
-  useEffect(() => {
-    if (!last) return;
-    const timer = setTimeout(() => setLast(undefined), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [last]);
-
+  const [copied, showCopied] = usePassing<string>(COPIED_MS);
   const copy = (text: string) => {
-    setLast({ text });
+    showCopied(text);
     void copyText(text);
   };
-  return { copied: last?.text, copy };
+  return { copied, copy };
 }
 
 async function copyText(text: string): Promise<void> {

@@ -5,7 +5,7 @@ import { useIsWide } from '../app/use-is-wide';
 import { EmptyState } from '../ui';
 import styles from './campaigns-panel.module.css';
 import { CampaignCreationWizard } from './create/campaign-creation-wizard';
-import { useConnections, useFreshOnReturn } from './data/queries';
+import { useConnections, useFreshCampaigns } from './data/queries';
 import { CampaignDetailView } from './detail/campaign-detail-view';
 import { CampaignListView } from './list/campaign-list-view';
 import { CampaignsHeader } from './list/campaigns-header';
@@ -17,7 +17,7 @@ type View = { name: 'list' | 'create' | 'templates' } | { name: 'detail'; campai
 export function CampaignsPanel() {
   const { setActiveSidebarItem } = useUI();
   const [round, setRound] = useState(0);
-  useFreshOnReturn();
+  useFreshCampaigns();
   // Looking at something else keeps all that is half-written here; the cross begins anew.
   const close = () => {
     setActiveSidebarItem('home');

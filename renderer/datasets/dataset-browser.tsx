@@ -3,6 +3,7 @@ import { Table2 } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
 import { useIsWide } from '../app/use-is-wide';
+import { useFreshOnReturn } from '../app/views';
 import { EmptyState, Loading } from '../ui';
 import { Follower } from './data/follower';
 import { useDatasets } from './data/queries';
@@ -85,17 +86,13 @@ function useFreshList(
   const { activeSidebarItem, accountsSubTab } = useUIState();
   const place = activeSidebarItem === 'accounts' && accountsSubTab;
   const client = useQueryClient();
+  useFreshOnReturn(place, (options) => {
+    void query.refetch(options);
+    // The agent may have added to the one that is open.
+    void client.invalidateQueries({ queryKey: ['dataset'] }, options);
+  });
   const reload = useEffectEvent(() => void query.refetch({ cancelRefetch: false }));
-  /** The agent may have added to the one that is open. */
-  const reloadOpen = useEffectEvent(
-    () => void client.invalidateQueries({ queryKey: ['dataset'] }, { cancelRefetch: false }),
-  );
   const isListed = useEffectEvent((id: string) => datasets.some((dataset) => dataset.id === id));
-  useEffect(() => {
-    if (!place) return;
-    reload();
-    reloadOpen();
-  }, [place]);
   useEffect(() => {
     if (selectedId && !isListed(selectedId)) reload();
   }, [selectedId]);

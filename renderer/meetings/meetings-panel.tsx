@@ -2,13 +2,14 @@ import { useMutation } from '@tanstack/react-query';
 import { Plus, X } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { errorText } from '../app/friendly-errors';
+import { useNow } from '../app/timers';
 import { useUI, useUIState } from '../app/ui-state';
+import { useVisited } from '../app/views';
 import { Badge, Banner, Button, IconButton, PanelHeader, Tabs } from '../ui';
 import { ScheduleTab } from './calendar/schedule-tab';
 import { DAYS_AROUND } from './calendar/stepper';
 import { getEventsForDay } from './calendar/times';
 import { useCalendarEvents } from './calendar/use-calendar-events';
-import { useNow } from './calendar/use-now';
 import { useRefreshMeetings } from './data/queries';
 import styles from './meetings-panel.module.css';
 import { NotesTab } from './notes/notes-tab';
@@ -27,7 +28,7 @@ type TabId = (typeof TABS)[number]['id'];
 export function MeetingsPanel() {
   const { setActiveSidebarItem, openSettings } = useUI();
   const { activeSidebarItem } = useUIState();
-  const now = useNow();
+  const now = useNow(60_000);
   const calendar = useCalendarEvents(DAYS_AROUND, DAYS_AROUND);
   const [tab, setTab] = useTab();
   const [isAdding, setIsAdding] = useState(false);
@@ -36,8 +37,7 @@ export function MeetingsPanel() {
   // Until it is known, most people have one.
   const hasCalendar = calendar.connected || calendar.loading || calendar.failure !== null;
   const shownTab = hasCalendar ? tab : 'notes';
-  const [isNotesVisited, setIsNotesVisited] = useState(false);
-  if (shownTab === 'notes' && !isNotesVisited) setIsNotesVisited(true);
+  const visited = useVisited(shownTab);
   const todayCount = getEventsForDay(calendar.events, now).length;
   return (
     <div className={styles.panel} data-demo-tour="meetings-panel">
@@ -109,7 +109,7 @@ export function MeetingsPanel() {
           />
         </div>
       )}
-      {isNotesVisited && (
+      {visited.includes('notes') && (
         <div className={styles.section} hidden={shownTab !== 'notes'}>
           <NotesTab now={now} isInView={activeSidebarItem === 'meetings' && shownTab === 'notes'} />
         </div>

@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
 import { errorText } from '../app/friendly-errors';
+import { usePassing } from '../app/timers';
 import { Banner } from '../ui';
 
 interface Report {
@@ -11,18 +11,13 @@ const NOTICE_MS = 3_000;
 
 /** What came of the last thing done in a section. It goes by itself; only a failure stays. */
 export function useReport() {
-  const [report, setReport] = useState<Report | null>(null);
-  useEffect(() => {
-    if (!report || report.tone === 'error') return;
-    const timer = setTimeout(() => setReport(null), NOTICE_MS);
-    return () => clearTimeout(timer);
-  }, [report]);
+  const [report = null, show] = usePassing<Report>(NOTICE_MS);
   return {
     report,
-    tell: (text: string, tone: 'success' | 'info' = 'success') => setReport({ tone, text }),
+    tell: (text: string, tone: 'success' | 'info' = 'success') => show({ tone, text }),
     fail: (error: unknown, fallback?: string) =>
-      setReport({ tone: 'error', text: errorText(error, fallback) }),
-    clear: () => setReport(null),
+      show({ tone: 'error', text: errorText(error, fallback) }, Number.POSITIVE_INFINITY),
+    clear: () => show(undefined),
   };
 }
 

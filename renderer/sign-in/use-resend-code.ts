@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { usePassing } from '../app/timers';
 import { AUTH_LABELS } from './texts';
 
 const COOLDOWN_SECONDS = 60;
@@ -9,8 +10,7 @@ export type ResendCode = ReturnType<typeof useResendCode>;
 /** Sends the e-mailed code again, once a minute at most. */
 export function useResendCode() {
   const [cooldown, setCooldown] = useState(0);
-  /** The successful sending that the note "New code sent!" tells of. */
-  const [sent, setSent] = useState<object | null>(null);
+  const [isSent = false, showSent] = usePassing<boolean>(NOTE_MS);
 
   const isCooling = cooldown > 0;
   useEffect(() => {
@@ -19,20 +19,14 @@ export function useResendCode() {
     return () => clearInterval(timer);
   }, [isCooling]);
 
-  useEffect(() => {
-    if (!sent) return;
-    const timer = setTimeout(() => setSent(null), NOTE_MS);
-    return () => clearTimeout(timer);
-  }, [sent]);
-
   /** Answers the text of what went wrong, if anything did. */
   const resend = async (email: string): Promise<string | undefined> => {
-    setSent(null);
+    showSent(false);
     const answer = await window.api.auth.resendOtp(email);
     if (!answer.success) return answer.error || AUTH_LABELS.RESEND_FAILED;
-    setSent({});
+    showSent(true);
     setCooldown(COOLDOWN_SECONDS);
   };
 
-  return { cooldown, isSent: sent !== null, resend, hideNote: () => setSent(null) };
+  return { cooldown, isSent, resend, hideNote: () => showSent(false) };
 }

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { Search, X } from 'lucide-react';
 import { Popover } from 'radix-ui';
-import { useEffect, useId, useRef, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { searchEntities } from '../../app/rest';
+import { useSettled } from '../../app/timers';
 import { PaletteList, RingSpinner, usePaletteList } from '../../ui';
 import { type Account, readAccountPage } from '../data/records';
 import { capitalizeWords } from '../data/words';
@@ -101,11 +102,7 @@ export function ParticipantPicker({ accountId, chosen, onChange }: Props) {
 
 /** The accounts that fit, once typing has paused. */
 function useFound(text: string) {
-  const [words, setWords] = useState('');
-  useEffect(() => {
-    const timer = setTimeout(() => setWords(text.trim()), SEARCH_DELAY_MS);
-    return () => clearTimeout(timer);
-  }, [text]);
+  const words = useSettled(text.trim(), SEARCH_DELAY_MS);
   const { data, isFetching } = useQuery({
     queryKey: ['accounts', 'participants', words],
     queryFn: async () => readAccountPage(await searchEntities(words)).entities,

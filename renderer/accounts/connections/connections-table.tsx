@@ -1,8 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
 import { ExternalLink, Trash2 } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import type { NetworkConnection } from '../../../bridge/accounts';
 import { deleteNetworkConnection } from '../../app/rest';
+import { usePassing } from '../../app/timers';
 import { Button, IconButton, OutsideLink, QueryView, ScrollTable, SearchField } from '../../ui';
 import { Pager } from '../list/pager';
 import styles from './connections-dialog.module.css';
@@ -121,18 +122,13 @@ function Row({ connection, isArmed, onRemove }: RowProps) {
 
 /** The first press asks, the second one within a few seconds removes. */
 function useRemoval(onError: (text: string) => void) {
-  const [armedId, setArmedId] = useState<string>();
+  const [armedId, setArmedId] = usePassing<string>(ARMED_MS);
   const refresh = useRefreshConnections();
   const removal = useMutation({
     mutationFn: deleteNetworkConnection,
     onSuccess: refresh,
     onError: (error) => onError(error.message),
   });
-  useEffect(() => {
-    if (!armedId) return;
-    const timer = setTimeout(() => setArmedId(undefined), ARMED_MS);
-    return () => clearTimeout(timer);
-  }, [armedId]);
 
   const press = (id: string) => {
     setArmedId(armedId === id ? undefined : id);

@@ -1,5 +1,5 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect } from 'react';
 import {
   createCampaign,
   createEmailTemplate,
@@ -16,6 +16,7 @@ import {
   updateEmailTemplate,
 } from '../../app/rest';
 import { useUI, useUIState } from '../../app/ui-state';
+import { useFreshOnReturn } from '../../app/views';
 import { createRequest, type NewCampaign } from '../create/create-request';
 import { inOwnTime, loadLimits } from '../create/outreach-limits';
 import { hasGmail, hasLinkedIn } from './connections';
@@ -144,18 +145,13 @@ export function useConnections() {
   };
 }
 
-/** The agent may have been at work on the campaigns since they were last in view. */
-export function useFreshOnReturn(): void {
-  const isInView = useIsInView();
+export function useFreshCampaigns(): void {
   const client = useQueryClient();
-  const refresh = useEffectEvent(() => {
+  useFreshOnReturn(useIsInView(), (options) => {
     for (const queryKey of [CAMPAIGNS, TEMPLATES]) {
-      void client.invalidateQueries({ queryKey }, { cancelRefetch: false });
+      void client.invalidateQueries({ queryKey }, options);
     }
   });
-  useEffect(() => {
-    if (isInView) refresh();
-  }, [isInView]);
 }
 
 export const useIsInView = () => useUIState().activeSidebarItem === 'campaigns';

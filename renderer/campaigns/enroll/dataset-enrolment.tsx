@@ -1,6 +1,7 @@
 import { ArrowLeft, CircleCheck, Table2, TriangleAlert } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
+import { useAfter } from '../../app/timers';
 import { Banner, Button, EmptyState, IconButton, QueryView, SwitchRow } from '../../ui';
 import { validateEnrollmentVariables } from '../data/column-warnings';
 import {
@@ -171,11 +172,7 @@ function MappingStep({ campaign, templates, variables, dataset, onBack, onDone }
 }
 
 function Outcome({ result, onRead }: { result: EnrollFromDatasetResult; onRead: () => void }) {
-  const read = useEffectEvent(onRead);
-  useEffect(() => {
-    const timer = setTimeout(() => read(), READING_MS);
-    return () => clearTimeout(timer);
-  }, []);
+  useAfter(READING_MS, true, onRead);
   return (
     <div className={styles.outcome} role="status">
       <CircleCheck aria-hidden />

@@ -1,5 +1,6 @@
-import { Suspense, useState } from 'react';
+import { Suspense } from 'react';
 import { type SidebarItemId, useUIState } from '../../app/ui-state';
+import { useVisited } from '../../app/views';
 import { capitalizeFirst } from '../../chat';
 import { RingSpinner } from '../../ui';
 import { type PanelId, panels } from './panels';
@@ -10,7 +11,7 @@ const ids = Object.keys(panels) as PanelId[];
 /** The panel that is open, and those that live on behind it. */
 export function PanelArea() {
   const { activeSidebarItem } = useUIState();
-  return useMountedPanels(activeSidebarItem).map((id) => {
+  return mountedPanels(activeSidebarItem, useVisited(activeSidebarItem)).map((id) => {
     const { Component } = panels[id];
     return (
       <main
@@ -27,12 +28,6 @@ export function PanelArea() {
       </main>
     );
   });
-}
-
-function useMountedPanels(active: SidebarItemId): readonly PanelId[] {
-  const [visited, setVisited] = useState<readonly SidebarItemId[]>([]);
-  if (!visited.includes(active)) setVisited([...visited, active]);
-  return mountedPanels(active, visited);
 }
 
 export function mountedPanels(active: SidebarItemId, visited: readonly SidebarItemId[]) {

@@ -7,13 +7,13 @@ import {
   useRef,
   useState,
 } from 'react';
+import { useAfter } from '../../app/timers';
 import { Button, IconButton } from '../../ui';
 import type { StepProps } from './demo-tour';
 import { SectionBars } from './section-bars';
 import styles from './step-card.module.css';
-import { placeCard } from './tour-layout';
+import { AUTO_PROGRESS_MS, placeCard } from './tour-layout';
 import { DEMO_TOUR_STEPS } from './tour-steps';
-import { AUTO_PROGRESS_MS, useNextAfter } from './use-next-after';
 
 /** How long the user sees what became of a prompt before the tour goes on. */
 const CHIP_HIDE_MS = 3_000;
@@ -24,7 +24,7 @@ export function StepCard(props: StepProps) {
   const card = useRef<HTMLDivElement>(null);
   const place = usePlace(card, rect);
   const [isAway, setIsAway] = useState(false);
-  useNextAfter(isAway ? CHIP_HIDE_MS : AUTO_PROGRESS_MS, !step.actions, onNext);
+  useAfter(isAway ? CHIP_HIDE_MS : AUTO_PROGRESS_MS, !step.actions, onNext);
   useEffect(() => card.current?.focus(), []);
   const tryOut = (prompt: string) => {
     onSend(prompt);

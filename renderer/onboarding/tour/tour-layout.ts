@@ -11,6 +11,9 @@ export interface Size {
   height: number;
 }
 
+/** How long what the tour tells stays, until it goes on by itself. */
+export const AUTO_PROGRESS_MS = 8_000;
+
 const PADDING = 8;
 const MARGIN = 16;
 const GAP = 14;

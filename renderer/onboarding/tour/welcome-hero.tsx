@@ -1,11 +1,12 @@
 import { ChevronRight } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { tindralBird } from '../../app/brand';
+import { useAfter } from '../../app/timers';
 import { Button } from '../../ui';
 import type { StepProps } from './demo-tour';
 import { SectionBars } from './section-bars';
+import { AUTO_PROGRESS_MS } from './tour-layout';
 import { DEMO_TOUR_STEPS } from './tour-steps';
-import { AUTO_PROGRESS_MS, useNextAfter } from './use-next-after';
 import styles from './welcome-hero.module.css';
 
 const LEAVING_MS = 240;
@@ -15,7 +16,7 @@ export function WelcomeHero({ step, index, onNext, onSkip }: StepProps) {
   const screen = useRef<HTMLDivElement>(null);
   const [isLeaving, setIsLeaving] = useState(false);
   useEffect(() => screen.current?.focus(), []);
-  useNextAfter(isLeaving ? LEAVING_MS : AUTO_PROGRESS_MS, true, onNext);
+  useAfter(isLeaving ? LEAVING_MS : AUTO_PROGRESS_MS, true, onNext);
   return (
     <div
       ref={screen}

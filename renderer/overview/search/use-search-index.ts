@@ -1,5 +1,6 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo } from 'react';
+import { useSettled } from '../../app/timers';
 import { type SearchResult, withLinks } from './results';
 import { findMore, loadAllResults } from './sources';
 
@@ -13,7 +14,7 @@ export function useSearchIndex(query: string) {
     queryFn: loadAllResults,
     gcTime: 0,
   });
-  const words = useSettled(query.trim());
+  const words = useSettled(query.trim(), PAUSE_MS);
   const { data: more = NOTHING, isFetching: isFinding } = useQuery({
     queryKey: ['search', words],
     queryFn: () => findMore(words),
@@ -34,14 +35,4 @@ function merged(found: readonly SearchResult[], loaded: readonly SearchResult[])
   const keyOf = ({ category, id }: SearchResult) => `${category} ${id}`;
   const known = new Set(found.map(keyOf));
   return withLinks([...found, ...loaded.filter((result) => !known.has(keyOf(result)))]);
-}
-
-/** A text once it has not changed for a moment. */
-function useSettled(text: string): string {
-  const [settled, setSettled] = useState(text);
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(text), PAUSE_MS);
-    return () => clearTimeout(timer);
-  }, [text]);
-  return settled;
 }

@@ -1,8 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { CircleCheck } from 'lucide-react';
-import { type FormEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type FormEvent, type ReactNode, useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { loginLinkedIn, verifyLinkedInCode } from '../../app/rest';
+import { useAfter } from '../../app/timers';
 import { Banner, Button, Dialog, TextField } from '../../ui';
 import styles from './dialogs.module.css';
 import { afterCode, afterLogin, type LoginStep } from './linkedin-accounts';
@@ -44,12 +45,7 @@ function OpenDialog({ email: firstEmail = '', onClose, onConnected }: Omit<Props
     }
     onClose();
   };
-  const closeWhenSeen = useEffectEvent(close);
-  useEffect(() => {
-    if (step !== 'linked') return;
-    const timer = setTimeout(closeWhenSeen, SUCCESS_MS);
-    return () => clearTimeout(timer);
-  }, [step]);
+  useAfter(SUCCESS_MS, step === 'linked', close);
 
   const go = async (ask: () => Promise<LoginStep>, fallback: string) => {
     if (isBusy) return;

@@ -1,6 +1,6 @@
 import { CircleAlert, CircleCheck, Clock } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
+import { useNow } from '../../app/timers';
 import { Button, Dialog, RingSpinner } from '../../ui';
 import styles from './dialogs.module.css';
 import type { LoginPhase } from './whatsapp-login';
@@ -80,12 +80,7 @@ const TryAgain = ({ onClick }: { onClick: () => void }) => (
 );
 
 function Countdown({ end }: { end: number }) {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1_000);
-    return () => clearInterval(timer);
-  }, []);
-  const seconds = Math.ceil((end - now) / 1_000);
+  const seconds = Math.ceil((end - useNow(1_000).getTime()) / 1_000);
   return (
     // Read out each second, it would drown everything else.
     <p className={styles.waiting} aria-live="off">

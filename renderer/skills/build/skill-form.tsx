@@ -1,10 +1,11 @@
 import { Check, Eye, EyeOff, History, MessageCircle } from 'lucide-react';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useState } from 'react';
 import {
   MAX_SKILL_DESCRIPTION_LENGTH,
   MAX_SKILL_NAME_LENGTH,
   SKILL_CATEGORIES,
 } from '../../../bridge/skills';
+import { usePassing } from '../../app/timers';
 import { useUI } from '../../app/ui-state';
 import { Banner, Button, ConfirmDialog, PanelHeader, TextField } from '../../ui';
 import { categoryStyle } from '../category-icon';
@@ -229,15 +230,11 @@ const SENT_MS = 2000;
 /** Lets the agent follow the instructions as they stand, saved or not. */
 function TestRun({ skill, fields }: { skill?: KnownSkill; fields: SkillFields }) {
   const ui = useUI();
-  const [isSent, setIsSent] = useState(false);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const [isSent, setIsSent] = usePassing<boolean>(SENT_MS);
   const run = () => {
     const name = skill?.name ?? 'Test Run';
     ui.sendMessage({ id: skill?.id, name, prompt: fields.instructions });
     setIsSent(true);
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => setIsSent(false), SENT_MS);
   };
   return (
     <Button disabled={!fields.instructions.trim()} onClick={run}>

@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
+import { usePassing } from '../../../app/timers';
 import { stripMarkdown, useIsWorking, useLatestReplyId, useMessage } from '../../core';
 import styles from './transcript.module.css';
 
@@ -10,22 +11,16 @@ const LONGEST_SPOKEN = 300;
 export function Announcer() {
   const isWorking = useIsWorking();
   const reply = useMessage(useLatestReplyId() ?? '');
-  const [news, setNews] = useState('');
+  // What was read out stands in the transcript; nobody should come upon it twice.
+  const [news, tell] = usePassing<string>(SPOKEN_MS);
   const wasWorking = useRef(isWorking);
   const text = reply?.content ?? '';
 
   useEffect(() => {
     if (wasWorking.current === isWorking) return;
     wasWorking.current = isWorking;
-    setNews(isWorking ? 'Agent is working' : beginningOf(text));
-  }, [isWorking, text]);
-
-  // What was read out stands in the transcript; nobody should come upon it twice.
-  useEffect(() => {
-    if (!news) return;
-    const timer = setTimeout(() => setNews(''), SPOKEN_MS);
-    return () => clearTimeout(timer);
-  }, [news]);
+    tell(isWorking ? 'Agent is working' : beginningOf(text));
+  }, [isWorking, text, tell]);
 
   return (
     <p className={styles.announcer} role="status">

@@ -1,5 +1,6 @@
 import { Check, ChevronDown, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
+import { useNow, usePassing } from '../../../app/timers';
 import { Banner, Button, ProgressBar } from '../../../ui';
 import { useActiveTaskId, useChat, useWork, type Work } from '../../core';
 import { focusComposer } from '../composer/focus-composer';
@@ -21,16 +22,10 @@ export function TaskTracker() {
 function Tracker({ tasks }: { tasks: readonly Work[] }) {
   const { projects } = useChat();
   const [isOpen, setIsOpen] = useState(false);
-  const [confirming, setConfirming] = useState<string>();
+  const [confirming, setConfirming] = usePassing<string>(CONFIRM_MS);
   const [error, setError] = useState<string>();
-  const now = useNow();
+  const now = useNow(1_000).getTime();
   const states = tasks.map((task) => stateOf(task, now));
-
-  useEffect(() => {
-    if (!confirming) return;
-    const timer = setTimeout(() => setConfirming(undefined), CONFIRM_MS);
-    return () => clearTimeout(timer);
-  }, [confirming]);
 
   const stop = async (id: string) => {
     if (confirming !== id) {
@@ -113,13 +108,4 @@ function Task({ task, now, isConfirming, onStop }: TaskProps) {
       </Button>
     </li>
   );
-}
-
-function useNow(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1_000);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
 }

@@ -1,4 +1,4 @@
-import { type CSSProperties, memo } from 'react';
+import { type CSSProperties, memo, useState } from 'react';
 import { readableText, useMessage } from '../../core';
 import { AgentRow } from './agent-row';
 import styles from './message-block.module.css';
@@ -15,8 +15,9 @@ interface Props {
 /** One message. Only its own changes draw it again. */
 export const MessageBlock = memo(function MessageBlock({ id, isLatest, delay }: Props) {
   const message = useMessage(id);
+  const text = message ? readableText(message) : '';
+  const [height] = useState(() => guessHeight(text));
   if (!message) return null;
-  const text = readableText(message);
   const more =
     message.type === 'agent' ? message.toolCalls : message.type === 'user' && message.attachments;
   if (!text && !(more && more.length > 0)) return null;
@@ -26,7 +27,7 @@ export const MessageBlock = memo(function MessageBlock({ id, isLatest, delay }: 
       className={styles.block}
       data-from={message.type === 'user' ? 'user' : 'agent'}
       data-enters={delay !== undefined || undefined}
-      style={{ '--delay': `${delay ?? 0}ms` } as CSSProperties}
+      style={{ '--delay': `${delay ?? 0}ms`, '--height': `${height}px` } as CSSProperties}
       aria-label={message.type === 'user' ? 'You' : 'Tindral'}
     >
       {message.type === 'user' ? (
@@ -37,3 +38,8 @@ export const MessageBlock = memo(function MessageBlock({ id, isLatest, delay }: 
     </article>
   );
 });
+
+/** What a message is taken for until it is seen, so that the scroll bar tells nearly the truth. */
+function guessHeight(text: string): number {
+  return Math.round(70 + text.length * 0.35 + text.split('\n').length * 16);
+}

@@ -21,8 +21,8 @@ import { usePageKeys } from './use-page-keys';
 /** The messages that enter one after the other when a conversation opens. */
 const STAGGERED = 6;
 const STAGGER_MS = 20;
-/** What drawing a message may take. */
-const ONE_MESSAGE_MS = 10;
+/** For how long at a time the page may be kept busy with older messages. */
+const SLICE_MS = 25;
 
 type ElementRef = RefObject<HTMLElement | null>;
 
@@ -34,7 +34,7 @@ export function Transcript({ children }: { children?: ReactNode }) {
   const latestReplyId = useLatestReplyId();
   const isThinking = useIsThinking();
   const { isAway, toEnd, toPlace } = useFollowEnd(area, content);
-  const { missing, unmeasured } = useBackfill(ids.length, area, content);
+  const { missing, isFilled } = useBackfill(ids.length, area, content);
   const soughtId = useSought(ids, missing, content, toPlace);
   const delayOf = useEntrances(ids);
   usePageKeys(area);
@@ -48,15 +48,11 @@ export function Transcript({ children }: { children?: ReactNode }) {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within the keys' reach
         tabIndex={0}
       >
-        <div ref={content} className={styles.column}>
+        <div ref={content} className={styles.column} data-filled={isFilled || undefined}>
           {children}
           {ids.map((id, index) => (
             // Each has its place from the start: to put one before the others would restyle them all.
-            <div
-              key={id}
-              data-measured={index >= unmeasured || undefined}
-              data-sought={id === soughtId || undefined}
-            >
+            <div key={id} data-sought={id === soughtId || undefined}>
               {index >= missing && (
                 <MessageBlock id={id} isLatest={id === latestReplyId} delay={delayOf(id)} />
               )}
@@ -87,37 +83,39 @@ export function Transcript({ children }: { children?: ReactNode }) {
 
 /**
  * Which of the oldest messages aren't drawn yet. Those that fill the window come first, the others
- * whenever the page has a moment. What was drawn once has a known size and costs nothing out of
- * sight.
+ * whenever the page has a moment. Out of sight they cost no layout: their height is guessed until they
+ * are scrolled to.
  */
 function useBackfill(count: number, area: ElementRef, content: ElementRef) {
-  const [{ missing, unmeasured }, setDrawn] = useState({
+  const [{ missing, isFilled }, setDrawn] = useState({
     missing: Math.max(0, count - 1),
-    unmeasured: count,
+    isFilled: false,
   });
 
   useLayoutEffect(() => {
+    if (isFilled || missing === 0) return;
     const { clientHeight } = area.current!;
-    const isFilled = clientHeight === 0 || content.current!.offsetHeight > clientHeight;
-    if (missing > 0 && !isFilled) setDrawn({ missing: missing - 1, unmeasured });
-  }, [missing, unmeasured, area, content]);
+    const hasRoom = clientHeight > 0 && content.current!.offsetHeight <= clientHeight;
+    if (hasRoom) setDrawn({ missing: missing - 1, isFilled });
+  }, [missing, isFilled, area, content]);
 
   useEffect(() => {
-    if (unmeasured === 0) return;
-    const drawMore = (idle: IdleDeadline) => {
+    if (isFilled && missing === 0) return;
+    const drawMore = () => {
       const { scrollHeight, scrollTop } = area.current!;
+      const end = performance.now() + SLICE_MS;
       let left = missing;
       do {
         left = Math.max(0, left - 1);
-        flushSync(() => setDrawn({ missing: left, unmeasured: missing }));
-      } while (left > 0 && idle.timeRemaining() > ONE_MESSAGE_MS);
+        flushSync(() => setDrawn({ missing: left, isFilled: true }));
+      } while (left > 0 && performance.now() < end);
       // What is being read stays where it is.
       area.current!.scrollTop = area.current!.scrollHeight - (scrollHeight - scrollTop);
     };
     const idle = requestIdleCallback(drawMore, { timeout: 200 });
     return () => cancelIdleCallback(idle);
-  }, [missing, unmeasured, area]);
-  return { missing, unmeasured };
+  }, [missing, isFilled, area]);
+  return { missing, isFilled };
 }
 
 /** Takes the reader to the message that was looked for, once that is drawn. */

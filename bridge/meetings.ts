@@ -89,6 +89,10 @@ export const meetings = {
     stop: request('meetings:recording:stop', sig<() => { chunkPaths: string[] }>()),
     state: request('meetings:recording:state', sig<() => RecordingState>()),
     listChunks: request('meetings:recording:listChunks', sig<(meetingId: string) => string[]>()),
+    /** The user's recordings that were cut off before their notes were made. */
+    listUnfinished: request('meetings:recording:listUnfinished', sig<() => string[]>()),
+    /** No notes are to be made of this one any more. */
+    giveUp: request('meetings:recording:giveUp', sig<(meetingId: string) => void>()),
     showWidget: request('meetings:recording:showWidget', sig<() => void>()),
     hideWidget: request('meetings:recording:hideWidget', sig<() => void>()),
     /** From 0 to 1. */

@@ -7,6 +7,8 @@ import { isQuitting } from './quitting';
 import { startLocalServer } from './renderer-server';
 
 const SIDEBAR_WIDTH = 600;
+/** A page that crashes again sooner than this would do so for ever. */
+const CRASH_AGAIN_MS = 10_000;
 
 let mainWindow: BrowserWindow | null = null;
 let rendererBaseUrl: string | null = null;
@@ -59,6 +61,7 @@ export async function createWindow(onCreated: (window: BrowserWindow) => void): 
     event.preventDefault();
     window.hide();
   });
+  reviveAfterCrash(window);
   window.on('closed', () => {
     if (mainWindow === window) mainWindow = null;
     page.close();
@@ -67,6 +70,17 @@ export async function createWindow(onCreated: (window: BrowserWindow) => void): 
   onCreated(window);
   window.loadURL(page.url).catch((error) => {
     if (!isQuitting()) console.error('The page failed to load:', error);
+  });
+}
+
+/** An empty window helps nobody. */
+function reviveAfterCrash(window: BrowserWindow): void {
+  let revivedAt = 0;
+  window.webContents.on('render-process-gone', (_event, { reason }) => {
+    console.error(`[Main] The page has ended: ${reason}`);
+    if (isQuitting() || reason === 'clean-exit' || Date.now() - revivedAt < CRASH_AGAIN_MS) return;
+    revivedAt = Date.now();
+    window.webContents.reload();
   });
 }
 

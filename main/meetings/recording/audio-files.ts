@@ -1,4 +1,4 @@
-import { mkdir, open, readdir, writeFile } from 'node:fs/promises';
+import { mkdir, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { app } from 'electron';
 import type { RecordingState, RecordingTrack } from '../../../bridge/meetings';
@@ -20,10 +20,14 @@ export const recordingsRoot = () => join(app.getPath('userData'), 'recordings');
 
 export const getRecordingsDirPath = (meetingId: string) => join(recordingsRoot(), meetingId);
 
+/** Says whose recording a folder holds, for as long as notes are to be made of it. */
+const OWNER = 'owner';
+
 /** Yields the folder that the recording goes to. */
-export async function startCapture(meetingId: string): Promise<string> {
+export async function startCapture(meetingId: string, userId: string): Promise<string> {
   // Nothing counts as recorded before it can be written.
   const folder = await ensureRecordingsDir(meetingId);
+  await writeFile(join(folder, OWNER), userId, { mode: 0o600 });
   const track = () => ({ size: 0, written: Promise.resolve() });
   current = {
     meetingId,
@@ -119,6 +123,24 @@ function logTime(path: string, { length }: Uint8Array, begun: number): void {
   console.log(
     `[RecPerf] disk write ${basename(path)}: ${Math.round(length / 1024)}KB in ${took}ms`,
   );
+}
+
+/** The user's recordings that are over and not yet written down. */
+export async function listUnfinished(userId: string): Promise<string[]> {
+  const meetings = await readdir(recordingsRoot()).catch((): string[] => []);
+  const owners = await Promise.all(
+    meetings.map((meeting) =>
+      readFile(join(getRecordingsDirPath(meeting), OWNER), 'utf8').catch(() => null),
+    ),
+  );
+  return meetings.filter(
+    (meeting, index) => owners[index] === userId && meeting !== current?.meetingId,
+  );
+}
+
+/** No notes are to be made of a recording any more. Its sound stays. */
+export async function giveUp(meetingId: string): Promise<void> {
+  await rm(join(getRecordingsDirPath(meetingId), OWNER), { force: true });
 }
 
 /** What was said in a meeting is for this user's eyes only. */

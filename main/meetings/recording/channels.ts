@@ -4,11 +4,14 @@ import { shell, systemPreferences } from 'electron';
 import type { BridgeRequests } from '../../../bridge';
 import type { RecordingTrack, TranscriptionResult } from '../../../bridge/meetings';
 import { handle } from '../../shell/channels';
+import { getAuthService } from '../../sign-in/auth-service';
 import { hideDetectionOverlay } from '../detection';
 import {
   appendToTrack,
   getRecordingState,
+  giveUp,
   listChunkPathsForMeeting,
+  listUnfinished,
   recordingsRoot,
   startCapture,
   stopCapture,
@@ -46,6 +49,8 @@ export function registerRecordingChannels(): void {
   handle('meetings:recording:listChunks', (meetingId) =>
     answering('listChunks', [], () => listChunkPathsForMeeting(idOf(meetingId))),
   );
+  handle('meetings:recording:listUnfinished', () => listUnfinished(userId()));
+  handle('meetings:recording:giveUp', (meetingId) => giveUp(idOf(meetingId)));
   handle('meetings:recording:showWidget', showRecordingWidget);
   handle('meetings:recording:hideWidget', hideRecordingWidget);
   registerWidgetChannels();
@@ -54,6 +59,8 @@ export function registerRecordingChannels(): void {
     answering('cleanup', { success: false }, () => cleanUp(paths)),
   );
 }
+
+const userId = () => getAuthService()?.getUserId() ?? '';
 
 async function answering<Answer>(
   what: string,
@@ -84,7 +91,7 @@ type Started = Awaited<ReturnType<BridgeRequests['meetings:recording:start']>>;
 
 async function start(meetingId: string): Promise<Started> {
   hideDetectionOverlay();
-  const recordingsDir = await startCapture(idOf(meetingId));
+  const recordingsDir = await startCapture(idOf(meetingId), userId());
   live.set(meetingId, new LiveTranscript(meetingId));
   const missing = whatIsMissing();
   return {

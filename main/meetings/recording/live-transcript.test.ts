@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { LiveTranscript } from './live-transcript';
+import { LiveTranscript, PIECES_AT_ONCE } from './live-transcript';
 import { readWhisper, type transcribeAudio } from './speech-to-text';
 
 type Heard = Awaited<ReturnType<typeof transcribeAudio>>;
@@ -16,7 +16,7 @@ test.each([
   });
   const live = new LiveTranscript('a', transcribe);
   for (const call of [1, 2]) {
-    live.grown('mic');
+    for (let piece = 0; piece < PIECES_AT_ONCE; piece++) live.grown('mic');
     await vi.waitFor(() => expect(transcribe.mock.results[call - 1]?.type).toBe('return'));
     await new Promise(setImmediate);
   }

@@ -2,6 +2,9 @@ import type { RecordingTrack } from '../../../bridge/meetings';
 import { trackFile } from './audio-files';
 import { transcribeAudio } from './speech-to-text';
 
+/** A track grows every second; whole sentences are understood better. */
+export const PIECES_AT_ONCE = 60;
+
 export type TrackTexts = Record<RecordingTrack, string>;
 
 /** Writes down what is said in a meeting while it goes on, so that little is left to do at its end. */
@@ -35,7 +38,8 @@ export class LiveTranscript {
 }
 
 class TrackTranscript {
-  private readonly pieces: string[] = [];
+  private readonly texts: string[] = [];
+  private newPieces = 0;
   /** How far into the recording it has listened, in seconds. */
   private heard = 0;
   private isBehind = false;
@@ -53,7 +57,7 @@ class TrackTranscript {
 
   grown(): void {
     this.hasSound = true;
-    this.listen();
+    if (++this.newPieces >= PIECES_AT_ONCE) this.listen();
   }
 
   end(): void {
@@ -64,10 +68,11 @@ class TrackTranscript {
 
   async text(): Promise<string> {
     await this.work;
-    return this.pieces.filter(Boolean).join('\n');
+    return this.texts.filter(Boolean).join('\n');
   }
 
   private listen(): void {
+    this.newPieces = 0;
     this.isBehind = true;
     this.work ??= this.catchUp().finally(() => {
       this.work = undefined;
@@ -81,7 +86,7 @@ class TrackTranscript {
       const isOpen = !this.hasEnded;
       try {
         const { text, end } = await this.transcribe([this.file], { from: this.heard, isOpen });
-        this.pieces.push(text);
+        this.texts.push(text);
         this.heard = end;
         this.hasFailed = false;
       } catch (error) {

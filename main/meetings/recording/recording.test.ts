@@ -10,6 +10,10 @@ import { madeUpCall, speakCall } from '../../../standins/electron/made-up-call';
 import { registerRecordingChannels } from './channels';
 import { transcribeAudio } from './speech-to-text';
 
+const user = { id: 'ada' };
+vi.mock('../../sign-in/auth-service', () => ({
+  getAuthService: () => ({ getUserId: () => user.id }),
+}));
 const handlers = new Map<string, unknown>();
 vi.mock('../../shell/channels', () => ({
   handle: (channel: string, handler: unknown) => handlers.set(channel, handler),
@@ -124,6 +128,21 @@ test('without its tracks, all of the mixed recording is written down', async () 
   const segments = await transcriptOf(B.toUpperCase());
   expect(segments?.every(({ speaker }) => speaker === 'Speaker')).toBe(true);
   expect(wordsOf(segments)).toMatch(WORDS);
+});
+
+test('a recording waits for its notes, for its own user, until it is given up', async () => {
+  const unfinished = () => ask('meetings:recording:listUnfinished');
+  await ask('meetings:recording:start', A);
+  await sendTrack('mic', 1);
+  expect(await unfinished()).not.toContain(A);
+  await ask('meetings:recording:stop');
+  expect(await unfinished()).toContain(A);
+  user.id = 'ben';
+  expect(await unfinished()).toEqual([]);
+  user.id = 'ada';
+  await ask('meetings:recording:giveUp', A);
+  expect(await unfinished()).not.toContain(A);
+  expect(await ask('meetings:recording:listChunks', A)).toHaveLength(1);
 });
 
 test('nothing outside the recordings is read or deleted, nor written without a recording', async () => {

@@ -21,7 +21,8 @@ export async function makeNotes(
     ? segments
     : [{ speaker: 'Speaker', timestamp: '00:00', text: transcript ?? '' }];
   if (!success || !said[0]?.text) {
-    throw new Error(error || 'No words could be made out in this recording.');
+    if (error) throw new Error(error);
+    throw new NothingSaid('No words could be made out in this recording.');
   }
   await saveMeetingNotes(meetingId, { transcript_segments: said }).catch(({ message }) => {
     const reason = isTechnicalError(message) ? getFriendlyErrorMessage(message).message : message;
@@ -37,3 +38,6 @@ export async function makeNotes(
     console.warn('[RecordingContext] AI structuring failed (non-fatal):', reason),
   );
 }
+
+/** However often one listens to it. */
+export class NothingSaid extends Error {}

@@ -38,6 +38,8 @@ function fakeMeetings() {
       stop: vi.fn(answer('stop', { chunkPaths: ['/a/1'] })),
       listChunks: vi.fn(answer<[string], string[]>('list', ['/a/1'])),
       cleanup: vi.fn(answer<[string[]], object>('cleanup', { success: true })),
+      listUnfinished: vi.fn(async (): Promise<string[]> => []),
+      giveUp: answer('give up', undefined),
       showWidget: answer('show', undefined),
       hideWidget: answer('hide', undefined),
       sendAudioLevel: () => {},
@@ -131,6 +133,48 @@ test('a piece that could not be written is told of, and comes again before the n
   expect(asked.slice(-2)).toEqual(['track one sys', 'track two sys']);
 });
 
+test('what a full disk can not take at the end waits until there is room', async () => {
+  await record();
+  const refused = { success: false };
+  bridge.recording.writeTrackChunk.mockResolvedValueOnce(refused).mockResolvedValueOnce(refused);
+  const stopped = recorder.get().stopRecording();
+  await vi.waitFor(() => expect(recorder.get().audioWarning).toContain('disk'));
+  expect(asked).not.toContain('stop');
+  await vi.advanceTimersByTimeAsync(4000);
+  await stopped;
+  expect(asked.indexOf('track last mic')).toBeLessThan(asked.indexOf('stop'));
+  expect(asked).toContain('track last mic');
+});
+
+test('what was cut off becomes notes at the next start, once the backend is there', async () => {
+  bridge.recording.listUnfinished.mockResolvedValue(['cut', 'saved']);
+  const answers = apiProxy.getMockImplementation()!;
+  apiProxy.mockImplementation(async (method, path, body) => {
+    if (method !== 'GET') return answers(method, path, body);
+    const notes = path.endsWith('saved') ? [{ transcript_segments: SEGMENTS }] : [];
+    return { success: true, data: { id: 'a', notes } };
+  });
+  apiProxy.mockResolvedValueOnce({ success: false, error: 'fetch failed' });
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  new MeetingRecorder(capture).connect();
+  await vi.waitFor(() => expect(asked).toEqual(['list saved', 'cleanup /a/1']));
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
+  await vi.waitFor(() => expect(asked).toContain('POST /meetings/cut/structure'));
+  expect(asked.filter((line) => line.startsWith('POST'))).toHaveLength(2);
+});
+
+test('what was said is not sent once its user has signed out, and stays for them', async () => {
+  const signOut = recorder.connect();
+  await record();
+  bridge.transcribe.mockImplementationOnce(async () => {
+    signOut();
+    return { success: true, segments: SEGMENTS };
+  });
+  await recorder.get().stopAndTranscribe();
+  expect(bridge.transcribe).toHaveBeenCalled();
+  expect(asked.filter((line) => /^(POST|give up|cleanup)/.test(line))).toEqual([]);
+});
+
 test('the next meeting ends the last one, whose notes are made all the same', async () => {
   await record('A');
   // A double click.
@@ -165,13 +209,15 @@ test.each([
     'no words',
     () => bridge.transcribe.mockResolvedValue({ success: false, segments: [] }),
     'No words',
+    ['give up A'],
   ],
   [
     'a backend that refuses',
     () => apiProxy.mockResolvedValue({ success: false, error: 'Read only' }),
     'Read only',
+    [],
   ],
-])('%s: one reads why, and the sound is kept', async (_, fail, reason) => {
+])('%s: one reads why, and the sound is kept', async (_, fail, reason, givenUp) => {
   fail();
   await record();
   await recorder.get().stopAndTranscribe();
@@ -180,6 +226,7 @@ test.each([
     error: expect.stringMatching(new RegExp(`${reason}.*kept`)),
   });
   expect(bridge.recording.cleanup).not.toHaveBeenCalled();
+  expect(asked.filter((line) => line.startsWith('give up'))).toEqual(givenUp);
 });
 
 test.each([
@@ -236,6 +283,8 @@ test('a recording in which nothing was heard ends with a word about that, and no
 
 test('a page that was loaded anew closes the recording it has lost', async () => {
   bridge.recording.state.mockResolvedValue({ isRecording: true });
-  new MeetingRecorder(capture).connect();
+  const reloaded = new MeetingRecorder(capture);
+  reloaded.connect();
   await vi.waitFor(() => expect(asked).toEqual(['hide', 'stop']));
+  expect(reloaded.get().error).toContain('cut off');
 });

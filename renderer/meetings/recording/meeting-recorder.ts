@@ -1,5 +1,6 @@
 import { errorText } from '../../app/friendly-errors';
-import { makeNotes } from './make-notes';
+import { finishCutOff } from './cut-off';
+import { makeNotes, NothingSaid } from './make-notes';
 import { PieceSender } from './piece-sender';
 import { captureSound, type SoundCapture, type Stream } from './sound-capture';
 import {
@@ -17,6 +18,7 @@ const HEARD_LEVEL = 0.02;
 const SILENCE_MS = 10_000;
 const ERROR_MS = 8_000;
 const DONE_MS = 1_500;
+const WRITE_AGAIN_MS = 2_000;
 
 const NO_MICROPHONE =
   'Microphone permission required. Grant it in System Settings → Privacy & Security → Microphone.';
@@ -27,7 +29,10 @@ const MICROPHONE_ONLY =
 const SILENT =
   'No audio detected. Check that screen recording permission is granted in System Settings → Privacy & Security → Screen & System Audio Recording.';
 const UNHEARD = 'No sound was heard in this recording, so there are no notes of it.';
-const NOT_WRITTEN = 'The recording can’t be written to the disk. Free some space soon.';
+const NOT_WRITTEN =
+  'The recording can’t be written to the disk. Free some space: until then, don’t quit Tindral.';
+const CUT_OFF =
+  'The recording was cut off. Notes are made of what was said until then; to go on, click Record.';
 
 /** A recording under way. */
 interface Session {
@@ -90,8 +95,12 @@ export class MeetingRecorder implements RecordingSource {
       recording.onResumeFromWidget(this.resumeRecording),
       recording.onStopFromWidget(() => void this.stopAndTranscribe()),
     ];
-    void this.closeForgotten().catch(() => {});
     this.isClosed = false;
+    this.closeForgotten()
+      .catch(() => {})
+      .then(() => {
+        if (!this.isClosed) unsubscribe.push(finishCutOff((id) => this.process(id, true)));
+      });
     return () => {
       for (const stop of unsubscribe) stop();
       this.isClosed = true;
@@ -102,7 +111,9 @@ export class MeetingRecorder implements RecordingSource {
   /** A page that was loaded anew has lost its recording, and the main process doesn't know. */
   private async closeForgotten(): Promise<void> {
     const { isRecording } = await window.api.meetings.recording.state();
-    if (isRecording && !this.session && !this.isPreparing) await closeCapture();
+    if (!isRecording || this.session || this.isPreparing) return;
+    this.set({ error: CUT_OFF });
+    await closeCapture();
   }
 
   private readonly startRecording = async (meetingId: string, captureSystemAudio = true) => {
@@ -250,16 +261,15 @@ export class MeetingRecorder implements RecordingSource {
     const durationSeconds = this.value.isPaused ? session.before : secondsOf(session);
     clearInterval(session.ticking);
     clearTimeout(session.silence);
-    const senders = Object.values(session.senders);
     try {
       // Paused recorders would keep their last piece to themselves.
       if (this.value.isPaused) session.sound.resume();
       await session.sound.stop();
-      await Promise.all(senders.map((sender) => sender.flush()));
     } catch (error) {
       console.error('[RecordingContext] The end of the recording is missing:', error);
     }
     session.sound.release();
+    await this.handOver(session);
     const chunkPaths = await closeCapture();
     this.session = undefined;
     this.warnings.clear();
@@ -270,11 +280,27 @@ export class MeetingRecorder implements RecordingSource {
       audioLevel: 0,
       audioWarning: null,
       recordingMeetingId: null,
-      ...(senders.some(({ hasFailed }) => hasFailed) && {
-        error: 'The end of the recording could not be written to the disk.',
-      }),
     });
+    if (!session.hasAudio) await this.giveUp(session.meetingId);
     return { chunkPaths, durationSeconds, hasAudio: session.hasAudio };
+  }
+
+  /** Only this page has what the disk had no room for: it waits until there is some. */
+  private async handOver({ senders }: Session): Promise<void> {
+    const flush = () => Promise.all(Object.values(senders).map((sender) => sender.flush()));
+    await flush();
+    while ((senders.mic.hasFailed || senders.sys.hasFailed) && !this.isClosed) {
+      this.warn(NOT_WRITTEN);
+      this.set({ isPaused: true, audioLevel: 0 });
+      await new Promise((resolve) => setTimeout(resolve, WRITE_AGAIN_MS));
+      await flush();
+    }
+  }
+
+  private async giveUp(meetingId: string): Promise<void> {
+    await window.api.meetings.recording
+      .giveUp(meetingId)
+      .catch((error) => console.warn('[RecordingContext] Not given up:', error));
   }
 
   private readonly stopAndTranscribe = async () => {
@@ -289,19 +315,27 @@ export class MeetingRecorder implements RecordingSource {
 
   private async process(meetingId: string, isBackground: boolean): Promise<void> {
     const job: Job = { isBackground, isCancelled: false };
-    const isCancelled = () => job.isCancelled && !isBackground;
+    // After a sign-out nothing is sent: it would come from the next user.
+    const isCancelled = () => this.isClosed || (job.isCancelled && !isBackground);
     try {
       await makeNotes(meetingId, (stage) => this.show(job, stage), isCancelled);
-      if (isCancelled()) return;
-      this.show(job, 'done');
-      setTimeout(() => this.show(job, null), DONE_MS);
+      if (!isCancelled()) {
+        this.show(job, 'done');
+        setTimeout(() => this.show(job, null), DONE_MS);
+        return;
+      }
     } catch (error) {
       console.error('[RecordingContext] Transcription pipeline failed:', error);
       this.show(job, null);
       if (!isCancelled()) {
-        this.set({ error: `${errorText(error)} The audio was kept on this computer.` });
+        const isHopeless = error instanceof NothingSaid;
+        const kept = 'The audio was kept on this computer';
+        const next = isHopeless ? '.' : ', and is tried again when Tindral next starts.';
+        this.set({ error: `${errorText(error)} ${kept}${next}` });
+        if (!isHopeless) return;
       }
     }
+    if (!this.isClosed) await this.giveUp(meetingId);
   }
 
   /** Several jobs may be under way: the last news is shown, and ends with its own job. */

@@ -25,6 +25,8 @@ interface Options {
 }
 
 const CHUNK_INTERVAL_MS = 60_000;
+/** What has not left the page is lost with it. */
+const TRACK_INTERVAL_MS = 1_000;
 const SAMPLE_RATE = 48_000;
 const MICROPHONE_GAIN = 0.8;
 const isOn = (key: string) => globalThis.localStorage?.getItem(key) === '1';
@@ -142,7 +144,8 @@ function record(
   const tracks = [recorderOf('mic'), recorderOf('sys')];
   const recorders = [merged, ...tracks];
   merged.onerror = onError;
-  for (const recorder of recorders) recorder.start(CHUNK_INTERVAL_MS);
+  merged.start(CHUNK_INTERVAL_MS);
+  for (const track of tracks) track.start(TRACK_INTERVAL_MS);
 
   const samples = new Uint8Array(analyser.fftSize);
   return {

@@ -1,0 +1,40 @@
+import { getMeeting } from '../../app/rest';
+import { readMeeting } from '../data/records';
+
+const AGAIN_MS = 5 * 60_000;
+
+/**
+ * Has the notes made of recordings that were cut off: by a crash, by the application's end, or by a
+ * backend that took nothing. Waits for the backend; the returned function ends that.
+ */
+export function finishCutOff(makeNotes: (meetingId: string) => Promise<void>): () => void {
+  const { recording } = window.api.meetings;
+  let isOver = false;
+  let timer: ReturnType<typeof setTimeout>;
+
+  const finish = async (meetingIds: string[]) => {
+    const left: string[] = [];
+    for (const id of meetingIds) {
+      if (isOver) return;
+      try {
+        const { notes } = readMeeting(await getMeeting(id));
+        // Only the sound was not deleted any more.
+        const isSaved = notes.some(({ transcript_segments }) => transcript_segments.length > 0);
+        if (isSaved) await recording.cleanup(await recording.listChunks(id));
+        else await makeNotes(id);
+      } catch (error) {
+        console.warn('[RecordingContext] A recording waits for its notes:', error);
+        left.push(id);
+      }
+    }
+    if (left.length > 0 && !isOver) timer = setTimeout(() => void finish(left), AGAIN_MS);
+  };
+  recording
+    .listUnfinished()
+    .then(finish)
+    .catch((error) => console.error('[RecordingContext] Old recordings not found:', error));
+  return () => {
+    isOver = true;
+    clearTimeout(timer);
+  };
+}

@@ -9,7 +9,7 @@ import type { DatasetRow } from '../data/records';
 import { AddColumnDialog } from './add-column-dialog';
 import { useAddColumn, useFindMore } from './additions';
 import { FindMoreDialog } from './find-more-dialog';
-import { DatasetHeader } from './header';
+import { DatasetHeader, RowCount } from './header';
 import { RowPreview } from './row-preview';
 import { DatasetTable } from './table';
 import styles from './viewer.module.css';
@@ -94,6 +94,7 @@ export function DatasetView({
           value={search}
           onChange={onSearchChange}
         />
+        <RowCount dataset={shown} />
       </div>
       {isGenerating && (
         <p className={styles.generating} role="status">

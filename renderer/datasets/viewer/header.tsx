@@ -14,28 +14,11 @@ interface Props {
 }
 
 export function DatasetHeader({ dataset, onBack, onAddColumn, onFindMore }: Props) {
-  const { table, rows, totalRows } = dataset;
+  const { table } = dataset;
   const isOpen = table.status === 'completed';
   return (
     <>
-      <PanelHeader
-        title={table.name}
-        subtitle={
-          <span className={styles.count}>
-            {totalRows} row{totalRows === 1 ? '' : 's'}
-            {totalRows > rows.length && (
-              <>
-                {' · '}
-                <span>
-                  Showing first {rows.length} of {totalRows}
-                </span>
-              </>
-            )}
-          </span>
-        }
-        onBack={onBack}
-        backLabel="All datasets"
-      >
+      <PanelHeader title={table.name} onBack={onBack} backLabel="All datasets">
         <IconButton
           id="dataset-export-csv"
           label="Export CSV"
@@ -59,5 +42,21 @@ export function DatasetHeader({ dataset, onBack, onAddColumn, onFindMore }: Prop
         </p>
       )}
     </>
+  );
+}
+
+export function RowCount({ dataset: { rows, totalRows } }: Pick<Props, 'dataset'>) {
+  return (
+    <p className={styles.count}>
+      {totalRows} row{totalRows === 1 ? '' : 's'}
+      {totalRows > rows.length && (
+        <>
+          {' · '}
+          <span>
+            Showing first {rows.length} of {totalRows}
+          </span>
+        </>
+      )}
+    </p>
   );
 }

@@ -153,7 +153,8 @@ function useStart() {
   return {
     isRecording,
     isStarting: begin.isPending,
-    error: error ?? (begin.error && errorText(begin.error, 'Failed to start recording')),
+    // What the user has tried last comes before what went wrong in a recording before that.
+    error: begin.error ? errorText(begin.error, 'Failed to start recording') : error,
     start: (work: (recorder: RecordingSource) => Promise<void>) => {
       if (!begin.isPending) begin.mutate(work);
     },

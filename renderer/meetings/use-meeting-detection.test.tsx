@@ -29,7 +29,7 @@ function open() {
     onOverlayRecord: recordOnCard.subscribe,
     activateSession,
     clearPending: () => {},
-    dismiss: () => {},
+    dismiss: vi.fn(),
   };
   fakeBridge({
     meetings: { detection } as unknown as Api<typeof meetings>,
@@ -48,7 +48,7 @@ function open() {
       </UIProvider>
     </RecordingCtx>,
   );
-  return { recordOnCard, activateSession, create, recorder, recording, startRecording };
+  return { recordOnCard, detection, activateSession, create, recorder, recording, startRecording };
 }
 
 test('a meeting that the backend refuses is told of, and recorded at the second try', async () => {
@@ -71,11 +71,13 @@ test('a meeting that the backend refuses is told of, and recorded at the second 
 });
 
 test('an event has one recording, whoever asks for it and how often', async () => {
-  const { recordOnCard, create, recorder, recording, startRecording } = open();
+  const { recordOnCard, detection, create, recorder, recording, startRecording } = open();
   const event = readEvents({
     events: [{ id: 1, google_event_id: 'acme', start_time: '2025-03-05', end_time: '2025-03-05' }],
   })[0]!;
   const joined = joinAndRecord(recorder, event);
+  // No card is to offer it any more.
+  expect(detection.dismiss).toHaveBeenCalledWith('', 'acme');
   // While the backend is still at work, and once it records.
   recordOnCard.send(MEETING);
   await joined;

@@ -95,7 +95,7 @@ function EventDetails({
           <h4>Attendees</h4>
           <ul>
             {attendees.map(({ name, email }) => (
-              <li key={email}>{name ? `${name} (${email})` : email}</li>
+              <li key={email || name}>{name && email ? `${name} (${email})` : name || email}</li>
             ))}
           </ul>
         </>

@@ -51,7 +51,7 @@ export function EventDetailCard({ event, onJoinAndRecord, compact = false }: Pro
       )}
       {attendees.length > 0 && (
         <Attendees
-          emails={[...new Set(attendees.map(({ email }) => email))]}
+          emails={[...new Set(attendees.map(({ email, name }) => email || name))]}
           atFirst={compact ? 3 : 4}
         />
       )}

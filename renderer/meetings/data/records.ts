@@ -14,8 +14,8 @@ const aiNotes = z.object({
 const meeting = z.object({
   id: z.string(),
   title: text,
-  /** ISO 8601. */
-  created_at: text,
+  /** ISO 8601, or nothing. */
+  created_at: text.transform((time) => (Number.isNaN(Date.parse(time)) ? '' : time)),
   category: text,
   notes: optionalList(z.object({ transcript_segments: transcript })),
   ai_notes: aiNotes.nullish().catch(null),

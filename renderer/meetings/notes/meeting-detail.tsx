@@ -137,8 +137,10 @@ function AskForm({ meeting }: { meeting: MeetingRecord }) {
   const ask = (event: FormEvent) => {
     event.preventDefault();
     if (!question.trim()) return;
-    const day = new Date(meeting.created_at).toLocaleDateString(undefined, { dateStyle: 'medium' });
-    sendMessage(`About my meeting "${meeting.title || UNTITLED}" of ${day}: ${question.trim()}`);
+    const { title, created_at } = meeting;
+    const day = new Date(created_at).toLocaleDateString(undefined, { dateStyle: 'medium' });
+    const name = `"${title || UNTITLED}"${created_at && ` of ${day}`}`;
+    sendMessage(`About my meeting ${name}: ${question.trim()}`);
     setQuestion('');
   };
   return (

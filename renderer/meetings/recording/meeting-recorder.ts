@@ -331,7 +331,8 @@ export class MeetingRecorder implements RecordingSource {
         const isHopeless = error instanceof NothingSaid;
         const kept = 'The audio was kept on this computer';
         const next = isHopeless ? '.' : ', and is tried again when Tindral next starts.';
-        this.set({ error: `${errorText(error)} ${kept}${next}` });
+        const reason = errorText(error).replace(/[^.!?]$/, '$&.');
+        this.set({ error: `${reason} ${kept}${next}` });
         if (!isHopeless) return;
       }
     }

@@ -115,7 +115,8 @@ export function useJobs(): readonly Job[] {
  */
 export function useWork(): readonly Work[] {
   const projects = useValue(useChat().projects.all);
-  return useMemo(() => projects.map(workOf), [projects]);
+  const working = useRunningTasks();
+  return useMemo(() => projects.map((project) => workOf(project, working)), [projects, working]);
 }
 
 export function useConnection(): { status: ConnectionStatus; error: string | undefined } {

@@ -117,6 +117,12 @@ const PROGRAMS: readonly [RegExp, string][] = [
   [/accounts-query/, 'Looking at accounts'],
   [/linkedin-query\S*\s+send-/, 'Writing on LinkedIn'],
   [/linkedin-query/, 'Looking at LinkedIn'],
+  [/campaigns-query\S*\s+(?:draft|enroll)/, 'Preparing a campaign'],
+  [/campaigns-query\S*\s+start/, 'Starting the campaign'],
+  [/campaigns-query\S*\s+pause/, 'Pausing the campaign'],
+  [/campaigns-query/, 'Looking at campaigns'],
+  [/calendar-query/, 'Looking at the calendar'],
+  [/meetings-query/, 'Looking at meetings'],
   [/briefing-query/, 'Preparing the briefing'],
 ];
 

@@ -74,11 +74,22 @@ test('the latest steps of all conversations, without those that only the machine
   const call = { runId: 'run-1', sessionKey: open, timestamp: 1, tool: 'exec' };
   const commands = ['ls export', 'node enrich-query.mjs enrich --column-name Mail'];
   for (const command of commands) main.emit('agent:tool-call', { ...call, input: { command } });
-  const steps = actionHistory(chat.projects.all.value.map(workOf));
+  const steps = actionHistory(chat.projects.all.value.map((one) => workOf(one, new Set())));
   expect(steps.map(({ description }) => description).sort()).toEqual([
     'Enriching data',
     'Going to acme.com',
   ]);
+});
+
+test('what the agent says of waiting makes nothing wait that runs', async () => {
+  const window = await atWork();
+  const { chat, main, open, clock } = window;
+  await clock.advance(1_000);
+  main.says(open, 'run-1', 'The next task is always **waiting**.\n');
+  const status = (...working: string[]) =>
+    workOf(chat.projects.all.value[0]!, new Set(working)).status;
+  expect([status(open), status()]).toEqual(['running', 'waiting']);
+  expect(chat.projects.all.value[0]?.currentAction).toBe('The next task is always waiting.');
 });
 
 test('the end of one run ends the work of its own conversation only', async () => {

@@ -23,9 +23,11 @@ export interface Work
   activities: Project['activity'];
 }
 
-export function workOf(project: Project): Work {
-  const { id, conversationId, requestId, request, name, type, status, currentAction, progress } =
-    project;
+/** A project as screens show it. In a conversation at work, nothing waits, whatever the agent has said. */
+export function workOf(project: Project, working: ReadonlySet<string>): Work {
+  const { id, conversationId, requestId, request, name, type, currentAction, progress } = project;
+  const isAtWork = project.status === 'waiting' && working.has(conversationId);
+  const status = isAtWork ? 'running' : project.status;
   const isUnderWay = isOpen(project) || status === 'paused';
   return {
     id,

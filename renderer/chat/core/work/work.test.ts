@@ -85,7 +85,7 @@ test('what the agent says of waiting makes nothing wait that runs', async () => 
   const window = await atWork();
   const { chat, main, open, clock } = window;
   await clock.advance(1_000);
-  main.says(open, 'run-1', 'The next task is always **waiting**.\n');
+  main.says(open, 'run-1', 'The next task is always **waiting**. So');
   const status = (...working: string[]) =>
     workOf(chat.projects.all.value[0]!, new Set(working)).status;
   expect([status(open), status()]).toEqual(['running', 'waiting']);

@@ -89,7 +89,7 @@ test('what the agent says of waiting makes nothing wait that runs', async () => 
   const status = (...working: string[]) =>
     workOf(chat.projects.all.value[0]!, new Set(working)).status;
   expect([status(open), status()]).toEqual(['running', 'waiting']);
-  expect(chat.projects.all.value[0]?.currentAction).toBe('The next task is always waiting.');
+  expect(chat.projects.all.value[0]?.currentAction).toBe('The next task is always waiting');
 });
 
 test('the end of one run ends the work of its own conversation only', async () => {

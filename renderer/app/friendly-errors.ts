@@ -1,3 +1,5 @@
+import { messageOf } from '../../bridge/message-of';
+
 interface FriendlyError {
   title: string;
   message: string;
@@ -158,8 +160,8 @@ const FALLBACK: FriendlyError = {
   suggestion: 'Try again — if it keeps up, a quick app restart usually does the trick.',
 };
 
-export function getFriendlyErrorMessage(technicalError: string): FriendlyError {
-  return findPattern(technicalError)?.[1] ?? FALLBACK;
+export function getFriendlyErrorMessage(error: unknown): FriendlyError {
+  return findPattern(messageOf(error))?.[1] ?? FALLBACK;
 }
 
 /** One line for the user in place of a technical text. */
@@ -170,8 +172,14 @@ export function formatFriendlyError(technicalError: string): string {
 
 /** What to tell of a failure: sentences meant for people as they are, technical texts in friendly words. */
 export function errorText(error: unknown, fallback = FALLBACK.message): string {
-  const text = error instanceof Error ? error.message : String(error ?? '');
+  const text = messageOf(error ?? '');
   return isTechnicalError(text) ? formatFriendlyError(text) : text || fallback;
+}
+
+/** The same without a suggestion, where what to do stands beside it. */
+export function briefErrorText(error: unknown): string {
+  const text = messageOf(error);
+  return isTechnicalError(text) ? getFriendlyErrorMessage(text).message : text;
 }
 
 /** Only for texts known to be errors: "Found 500 companies" looks technical too. */

@@ -1,7 +1,5 @@
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
-const DAY_MS = 24 * HOUR_MS;
-
+import { millisecondsInDay, millisecondsInHour, millisecondsInMinute } from 'date-fns/constants';
+import { dateText } from './words';
 /** How long ago something happened: "5m ago", and after a month the day, "Mar 5". */
 export function timeAgo(date: string | null | undefined): string {
   return ago(date, 30, shortDay);
@@ -21,7 +19,7 @@ export function shortTimeAgo(date: string | null | undefined): string {
 export function formatRelativeDate(date: string): string {
   const time = new Date(date);
   if (Number.isNaN(time.getTime())) return date;
-  const days = Math.floor((Date.now() - time.getTime()) / DAY_MS);
+  const days = Math.floor((Date.now() - time.getTime()) / millisecondsInDay);
   if (days <= 0) return 'today';
   if (days === 1) return 'yesterday';
   return days < 7 ? `${days} days ago` : shortDay(time);
@@ -31,11 +29,14 @@ function ago(date: string | null | undefined, days: number, later: (time: Date) 
   const time = new Date(date || Number.NaN);
   if (Number.isNaN(time.getTime())) return '';
   const age = Date.now() - time.getTime();
-  if (age < MINUTE_MS) return 'just now';
-  if (age < HOUR_MS) return `${Math.floor(age / MINUTE_MS)}m ago`;
-  if (age < DAY_MS) return `${Math.floor(age / HOUR_MS)}h ago`;
-  return age < days * DAY_MS ? `${Math.floor(age / DAY_MS)}d ago` : later(time);
+  if (age < millisecondsInMinute) return 'just now';
+  if (age < millisecondsInHour) return `${Math.floor(age / millisecondsInMinute)}m ago`;
+  if (age < millisecondsInDay) return `${Math.floor(age / millisecondsInHour)}h ago`;
+  return age < days * millisecondsInDay
+    ? `${Math.floor(age / millisecondsInDay)}d ago`
+    : later(time);
 }
 
-const shortDay = (time: Date) =>
-  time.toLocaleDateString('en-US', { month: 'short', day: 'numeric' });
+/** "Mar 5" */
+export const shortDay = (date: string | Date): string =>
+  dateText(date, { month: 'short', day: 'numeric' });

@@ -5,6 +5,7 @@ import { errorText } from '../app/friendly-errors';
 import { useNow } from '../app/timers';
 import { useUI, useUIState } from '../app/ui-state';
 import { useVisited } from '../app/views';
+import { counted } from '../app/words';
 import { Badge, Banner, Button, IconButton, PanelHeader, Tabs } from '../ui';
 import { ScheduleTab } from './calendar/schedule-tab';
 import { DAYS_AROUND } from './calendar/stepper';
@@ -47,7 +48,7 @@ export function MeetingsPanel() {
           // Its line is there from the start, so that nothing moves.
           calendar.loading
             ? '\u00a0'
-            : calendar.connected && `${todayCount} meeting${todayCount === 1 ? '' : 's'} today`
+            : calendar.connected && `${counted(todayCount, 'meeting')} today`
         }
       >
         {isRecording ? (

@@ -1,4 +1,5 @@
 /** What runs on a schedule: its list, and the records behind it for other screens. */
-export { runRoutine } from './answers';
+
 export { RoutinesTab } from './routines-tab';
+export { runRoutine } from './run-routine';
 export { useRoutines } from './use-routines';

@@ -4,11 +4,13 @@ import { Play, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { conversationOf, type Routine, type RoutineRunResult } from '../../bridge/routines';
 import { formatScheduleLabel } from '../../bridge/schedule';
+import { accepted } from '../app/answers';
+import { errorText } from '../app/friendly-errors';
 import { useUI } from '../app/ui-state';
 import { useChat, useRunningTasks, useTasks } from '../chat';
 import { Banner, Button, ConfirmDialog, IconButton, SwitchRow } from '../ui';
-import { accepted, inWords, runRoutine } from './answers';
 import styles from './routines.module.css';
+import { runRoutine } from './run-routine';
 
 interface Props {
   routine: Routine;
@@ -53,14 +55,14 @@ export function RoutineRow({ routine, run }: Props) {
           <Trash2 />
         </IconButton>
       </footer>
-      {error && <Banner tone="error">{inWords(error)}</Banner>}
+      {error && <Banner tone="error">{errorText(error)}</Banner>}
       <ConfirmDialog
         open={isAsking}
         title={`Remove “${name}” from the schedule?`}
         confirmLabel="Remove"
         danger
         busy={remove.isPending && 'Removing...'}
-        error={remove.error && inWords(remove.error)}
+        error={remove.error && errorText(remove.error)}
         onConfirm={() => remove.mutate()}
         onCancel={() => setIsAsking(false)}
       >

@@ -1,8 +1,9 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { RoutineSchedule } from '../../bridge/routines';
+import { accepted } from '../app/answers';
+import { errorText } from '../app/friendly-errors';
 import { Banner, Button, Dialog, QueryView, Select, TextField } from '../ui';
-import { accepted, inWords } from './answers';
 import styles from './routines.module.css';
 
 const DAYS = [
@@ -75,7 +76,7 @@ export function ScheduleDialog({ taken, onClose }: Props) {
           </div>
         )}
       </QueryView>
-      {save.error && <Banner tone="error">{inWords(save.error)}</Banner>}
+      {save.error && <Banner tone="error">{errorText(save.error)}</Banner>}
     </Dialog>
   );
 }

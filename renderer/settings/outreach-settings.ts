@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import { z } from 'zod';
 import { messageOf } from '../../bridge/message-of';
+import { loadProfile } from '../app/answers';
 import { errorText } from '../app/friendly-errors';
 import { useUI } from '../app/ui-state';
 
@@ -54,7 +55,6 @@ export function useOutreachSettings(onFailure: (error: string) => void) {
 }
 
 async function load(): Promise<OutreachSettings> {
-  const answer = await window.api.user.getProfile();
-  if (!answer.success && !answer.notFound) throw new Error(answer.error);
-  return outreach.parse(answer.profile?.onboarding_data?.outreach_settings ?? {});
+  const profile = await loadProfile();
+  return outreach.parse(profile?.onboarding_data?.outreach_settings ?? {});
 }

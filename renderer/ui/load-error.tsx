@@ -15,7 +15,7 @@ interface Props {
 
 /** Stands where something could not be loaded. */
 export function LoadError({ error, onRetry, isRetried = false, title }: Props) {
-  const { message, suggestion } = friendly(error);
+  const { message, suggestion } = getFriendlyErrorMessage(error);
   return (
     <div className={styles.block} role="alert">
       <CloudOff aria-hidden />
@@ -29,8 +29,4 @@ export function LoadError({ error, onRetry, isRetried = false, title }: Props) {
       </div>
     </div>
   );
-}
-
-export function friendly(error: unknown) {
-  return getFriendlyErrorMessage(error instanceof Error ? error.message : String(error));
 }

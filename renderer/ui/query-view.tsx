@@ -1,7 +1,8 @@
 import { type ReactNode, useState } from 'react';
+import { getFriendlyErrorMessage } from '../app/friendly-errors';
 import { Banner } from './banner';
 import { Button } from './button';
-import { friendly, LoadError } from './load-error';
+import { LoadError } from './load-error';
 import { Loading } from './loading';
 import styles from './query-view.module.css';
 
@@ -55,7 +56,7 @@ export function QueryView<Data>({ query, isEmpty, empty, failure, children }: Pr
             </Button>
           }
         >
-          {friendly(error).message} This is how it was before.
+          {getFriendlyErrorMessage(error).message} This is how it was before.
         </Banner>
       )}
       {isEmpty?.(data) ? empty : children(data)}

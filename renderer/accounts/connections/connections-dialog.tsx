@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { Download, X } from 'lucide-react';
 import { useState } from 'react';
 import { formatRelativeDate } from '../../app/relative-time';
+import { counted } from '../../app/words';
 import { Banner, BrandMark, Button, Dialog, IconButton, QueryView } from '../../ui';
 import { useRefreshAccounts } from '../data/queries';
 import styles from './connections-dialog.module.css';
@@ -94,7 +95,7 @@ function useImport(onDone: (text: string) => void, onError: (text: string) => vo
         return;
       }
       const { imported_count: added, skipped_count: updated } = reply.data;
-      const news = added > 0 ? `Imported ${added} new connection${added === 1 ? '' : 's'}` : '';
+      const news = added > 0 ? `Imported ${counted(added, 'new connection')}` : '';
       onDone(`${news || 'No new connections'}${updated > 0 ? ` (${updated} updated)` : ''}`);
       await Promise.all([refreshConnections(), refreshAccounts()]);
     },

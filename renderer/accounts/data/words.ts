@@ -1,3 +1,4 @@
+import { capitalizeFirst, dateText } from '../../app/words';
 import type { Account, Activity, Identifier } from './records';
 import { activityKind, CONTACT_TYPES, IDENTIFIER_PRIORITY } from './vocabulary';
 
@@ -13,10 +14,8 @@ export function getTypeLabel(identifierType: string): string {
 
 /** "works_at" as "Works At". */
 export function capitalizeWords(name: string): string {
-  return name.split(/[_ ]/).map(capitalize).join(' ');
+  return name.split(/[_ ]/).map(capitalizeFirst).join(' ');
 }
-
-export const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
 
 /** A relationship's name, seen from the account that is shown. */
 export function formatRelationshipLabel(type: string, isSource: boolean): string {
@@ -37,16 +36,11 @@ export function bestIdentifier(identifiers: Identifier[]): Identifier | undefine
 }
 
 export function formatDate(date: string): string {
-  return format(date, { dateStyle: 'medium' }) || '—';
+  return dateText(date, { dateStyle: 'medium' }) || '—';
 }
 
 export function formatFullTimestamp(date: string): string {
-  return format(date, { dateStyle: 'medium', timeStyle: 'short' });
-}
-
-function format(date: string, options: Intl.DateTimeFormatOptions): string {
-  const time = new Date(date);
-  return Number.isNaN(time.getTime()) ? '' : time.toLocaleString('en-US', options);
+  return dateText(date, { dateStyle: 'medium', timeStyle: 'short' });
 }
 
 /** A date as a date-and-time field holds it: local, to the minute. */

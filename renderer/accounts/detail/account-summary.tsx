@@ -1,7 +1,8 @@
 import { useUI } from '../../app/ui-state';
+import { capitalizeFirst } from '../../app/words';
 import { Badge, Button, OutsideLink } from '../../ui';
 import type { Account, Identifier } from '../data/records';
-import { bestIdentifier, capitalize } from '../data/words';
+import { bestIdentifier } from '../data/words';
 import styles from './account-detail.module.css';
 
 /** Who this is, how to reach them and where they work. */
@@ -18,12 +19,12 @@ export function AccountSummary({ account }: { account: Account }) {
       <p className={styles.badges}>
         {entity_type && (
           <Badge tone={entity_type === 'person' ? 'accent' : 'success'}>
-            {capitalize(entity_type).replaceAll('_', ' ')}
+            {capitalizeFirst(entity_type).replaceAll('_', ' ')}
           </Badge>
         )}
         {confidence_state && confidence_state !== 'resolved' && (
           <Badge tone={confidence_state === 'provisional' ? 'warning' : 'error'}>
-            {capitalize(confidence_state)}
+            {capitalizeFirst(confidence_state)}
           </Badge>
         )}
       </p>

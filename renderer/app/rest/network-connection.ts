@@ -1,11 +1,6 @@
 import { z } from 'zod';
 import type { NetworkConnection } from '../../../bridge/accounts';
-
-const text = z
-  .string()
-  .nullish()
-  .catch('')
-  .transform((value) => value ?? '');
+import { text } from '../tolerant';
 
 /** Reads a LinkedIn connection as the backend tells it; what is missing is empty. */
 export const networkConnection: z.ZodType<NetworkConnection, unknown> = z.object({

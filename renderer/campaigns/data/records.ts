@@ -1,25 +1,8 @@
 import { z } from 'zod';
+import { optionalList, text } from '../../app/tolerant';
 
-/** Text that may be missing. */
-const text = z
-  .string()
-  .nullish()
-  .catch(null)
-  .transform((value) => value ?? '');
 const count = z.number().catch(0);
 const channel = z.enum(['email', 'linkedin']).catch('email');
-
-/** A list that may be missing; what can't be read in it is left out. */
-const list = <Item>(item: z.ZodType<Item>) =>
-  z
-    .array(z.unknown())
-    .catch([])
-    .transform((all) =>
-      all.flatMap((one) => {
-        const { success, data } = item.safeParse(one);
-        return success ? [data] : [];
-      }),
-    );
 
 const campaign = z.object({
   id: z.string().min(1),
@@ -89,21 +72,21 @@ export type EnrollFromDatasetResult = z.output<typeof enrolment>;
 /** Nothing when the answer holds no campaign. */
 export const readCampaign = (answer: unknown) => campaign.safeParse(answer).data;
 export const readCampaigns = (answer: unknown) =>
-  z.object({ campaigns: list(campaign) }).parse(answer).campaigns;
+  z.object({ campaigns: optionalList(campaign) }).parse(answer).campaigns;
 export const readStats = (answer: unknown) => stats.parse(answer);
 export const readRecipient = (answer: unknown) => recipient.parse(answer);
 export const readRecipientPage = (answer: unknown) =>
-  z.object({ recipients: list(recipient), total: count }).parse(answer);
+  z.object({ recipients: optionalList(recipient), total: count }).parse(answer);
 export const readTemplate = (answer: unknown) => template.parse(answer);
 export const readTemplates = (answer: unknown) =>
-  z.object({ templates: list(template) }).parse(answer).templates;
+  z.object({ templates: optionalList(template) }).parse(answer).templates;
 export const readEnrolment = (answer: unknown) => enrolment.parse(answer);
 export const readTestResult = (answer: unknown) =>
   z.object({ success: z.boolean().catch(false), message: text }).parse(answer);
 export const readDatasetPage = (answer: unknown) =>
   z
     .object({
-      datasets: list(
+      datasets: optionalList(
         z.object({ id: z.string(), name: text, row_count: z.number().nullish().catch(null) }),
       ),
       total: count,
@@ -111,6 +94,6 @@ export const readDatasetPage = (answer: unknown) =>
     .parse(answer);
 export const readColumnNames = (answer: unknown) =>
   z
-    .object({ columns: list(z.object({ name: text })) })
+    .object({ columns: optionalList(z.object({ name: text })) })
     .parse(answer)
     .columns.flatMap(({ name }) => name || []);

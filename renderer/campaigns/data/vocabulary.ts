@@ -1,3 +1,4 @@
+import { capitalizeFirst } from '../../app/words';
 /** The colours that tell states apart, by their names in the palette. */
 export type Tone = 'neutral' | 'accent' | 'success' | 'warning' | 'error';
 
@@ -11,7 +12,7 @@ const STATUS_CONFIG = new Map<string, { label: string; tone: Tone }>([
 
 /** A status that is not known here is shown as it is called. */
 export const getStatusLabel = (status: string): string =>
-  STATUS_CONFIG.get(status)?.label ?? status.charAt(0).toUpperCase() + status.slice(1);
+  STATUS_CONFIG.get(status)?.label ?? capitalizeFirst(status);
 
 export const getStatusTone = (status: string): Tone => STATUS_CONFIG.get(status)?.tone ?? 'neutral';
 

@@ -1,9 +1,11 @@
-const DAY_MS = 86_400_000;
+import { millisecondsInDay } from 'date-fns/constants';
+import { shortDay } from '../../app/relative-time';
+import { dateText, plural } from '../../app/words';
 
 /** How many days ago: "Today", "Yesterday", "3d ago", "2w ago", then the day itself. */
 export function formatRelativeDate(date: string): string {
   // The backend's clock may be a little ahead: what was just saved is of today.
-  const days = Math.max(0, Math.floor((Date.now() - Date.parse(date)) / DAY_MS));
+  const days = Math.max(0, Math.floor((Date.now() - Date.parse(date)) / millisecondsInDay));
   if (Number.isNaN(days)) return '';
   if (days === 0) return 'Today';
   if (days === 1) return 'Yesterday';
@@ -13,16 +15,10 @@ export function formatRelativeDate(date: string): string {
 
 /** "Mar 5, 2025" */
 export const formatDate = (date: string): string =>
-  format(date, { month: 'short', day: 'numeric', year: 'numeric' });
+  dateText(date, { month: 'short', day: 'numeric', year: 'numeric' });
 
 /** "Mar 5" */
-export const formatShortDate = (date: string): string =>
-  format(date, { month: 'short', day: 'numeric' });
-
-function format(date: string, options: Intl.DateTimeFormatOptions): string {
-  const time = new Date(date);
-  return Number.isNaN(time.getTime()) ? '' : time.toLocaleDateString('en-US', options);
-}
+export const formatShortDate = (date: string): string => shortDay(date);
 
 /** "17:30" as "5:30 PM". */
 export function formatTime(hhmm: string): string {
@@ -32,4 +28,4 @@ export function formatTime(hhmm: string): string {
 
 /** "1 recipient", "1,200 recipients" */
 export const counted = (count: number, what: string): string =>
-  `${count.toLocaleString('en-US')} ${what}${count === 1 ? '' : 's'}`;
+  `${count.toLocaleString('en-US')} ${plural(count, what)}`;

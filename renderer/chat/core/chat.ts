@@ -4,6 +4,7 @@ import {
   runningSkillText,
 } from '../../../bridge/running-skill';
 import { isStopIntent } from '../../../bridge/stop-intent';
+import { accepted } from '../../app/answers';
 import { Observable } from '../../app/observable';
 import { Activity } from './activity';
 import { AgentEvents } from './agent-events';
@@ -193,8 +194,7 @@ export class Chat {
     this.activity.stop(taskId);
     this.endUnfinished(taskId);
     try {
-      const result = await this.surroundings.api.abortAgent(taskId);
-      if (!result.success) throw new Error(result.error);
+      await accepted(this.surroundings.api.abortAgent(taskId));
       this.projects.stop(taskId);
       if (hadJobs) this.transcripts.change(taskId, interruptLatest);
     } catch (error) {
@@ -216,8 +216,7 @@ export class Chat {
   async signOut(): Promise<void> {
     // Nobody's agent works on under the next user's name.
     for (const taskId of this.activity.working.value) void this.stop(taskId);
-    const result = await this.surroundings.api.auth.logout();
-    if (!result.success) throw new Error(result.error);
+    await accepted(this.surroundings.api.auth.logout());
     await this.connection.disconnect();
   }
 

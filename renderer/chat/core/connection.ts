@@ -1,10 +1,6 @@
 import type { BridgeApi } from '../../../bridge';
 import { messageOf } from '../../../bridge/message-of';
-import {
-  formatFriendlyError,
-  getFriendlyErrorMessage,
-  isTechnicalError,
-} from '../../app/friendly-errors';
+import { errorText, getFriendlyErrorMessage } from '../../app/friendly-errors';
 import { Observable } from '../../app/observable';
 import type { Clock } from './surroundings';
 import type { ConnectionStatus } from './types';
@@ -124,7 +120,7 @@ export class Connection {
   private tellHoldUp(): void {
     if (!(this.isLate || this.isReserved.value) || this.wasConnected.value) return;
     const reason = this.latestReason;
-    this.holdUp.set(isTechnicalError(reason) ? formatFriendlyError(reason) : reason);
+    this.holdUp.set(errorText(reason, ''));
   }
 
   private delayAfter(failures: number): number | undefined {

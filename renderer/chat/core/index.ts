@@ -66,7 +66,6 @@ export type { ConversationSearchResult } from './message-search';
 export { readableText } from './message-text';
 export type { NotificationItem, NotificationResponse } from './notifications';
 export {
-  capitalizeFirst,
   describeSkillStep,
   getToolDescription,
   stripMarkdown,

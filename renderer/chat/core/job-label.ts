@@ -1,3 +1,4 @@
+import { counted } from '../../app/words';
 import type { Job } from './job-progress';
 
 interface JobLabel {
@@ -29,12 +30,12 @@ type Progress<Kind extends Job['kind']> = Extract<Job, { kind: Kind }>['progress
 
 function leadLabel({ found, analyzed, status, ended }: Progress<'lead'>): JobLabel {
   if (ended === 'finished' && status !== 'completed_no_results') {
-    return { label: `Done: ${count(found, 'lead')} found`, state: 'done' };
+    return { label: `Done: ${counted(found, 'lead')} found`, state: 'done' };
   }
   if (ended) {
     const label =
       found > 0
-        ? `Partial results: ${count(found, 'lead')} found`
+        ? `Partial results: ${counted(found, 'lead')} found`
         : 'No leads found — try broader criteria';
     return { label, state: 'partial' };
   }
@@ -47,7 +48,7 @@ function leadLabel({ found, analyzed, status, ended }: Progress<'lead'>): JobLab
 
 function enrichLabel({ enriched, total, columnName, ended }: Progress<'enrich'>): JobLabel {
   if (ended === 'finished') {
-    return { label: `Done: ${count(enriched, 'row')} enriched`, state: 'done' };
+    return { label: `Done: ${counted(enriched, 'row')} enriched`, state: 'done' };
   }
   if (ended) return { label: `Done: ${enriched} of ${total} rows enriched`, state: 'partial' };
   const label =
@@ -67,12 +68,10 @@ function linkedInLabel({ sent, total, actionType, ended }: Progress<'linkedin'>)
 }
 
 function campaignsLabel({ sent, total, templateName, ended }: Progress<'campaigns'>): JobLabel {
-  if (ended === 'finished') return { label: `Done: ${count(sent, 'email')} sent`, state: 'done' };
+  if (ended === 'finished') return { label: `Done: ${counted(sent, 'email')} sent`, state: 'done' };
   if (ended) return { label: `Ended: ${sent} of ${total} emails sent`, state: 'partial' };
   const template = templateName ? ` with "${templateName}"` : '';
   const label =
     total === 0 ? 'Starting email campaign…' : `Sending emails${template}: ${sent} of ${total}`;
   return { label, state: 'running' };
 }
-
-const count = (n: number, noun: string) => `${n} ${noun}${n === 1 ? '' : 's'}`;

@@ -1,6 +1,7 @@
 import type { BridgeApi } from '../../../bridge';
 import { messageOf } from '../../../bridge/message-of';
 import { type OnboardingPayload, TABS, type UserProfile } from '../../../bridge/user';
+import { accepted, loadProfile } from '../../app/answers';
 import { Observable } from '../../app/observable';
 import { claimNotes, note, noteUnsaved, readUnsaved } from './setup-notes';
 import type { Clock, KeyValueStore } from './surroundings';
@@ -94,10 +95,7 @@ export class Setup {
   private async readProfile(): Promise<boolean> {
     if (this.state.value.isNewUser !== undefined) return true;
     try {
-      const answer = await this.api.user.getProfile();
-      if (answer.success) this.follow(answer.profile);
-      else if (answer.notFound) this.follow(undefined);
-      else throw new Error(answer.error);
+      this.follow(await loadProfile(this.api.user));
       return true;
     } catch (error) {
       // Says nothing about its user.
@@ -111,8 +109,7 @@ export class Setup {
     const answers = readUnsaved(this.storage, this.userId);
     if (!answers) return true;
     try {
-      const saved = await this.api.user.saveOnboardingData(answers);
-      if (!saved.success) throw new Error(saved.error);
+      await accepted(this.api.user.saveOnboardingData(answers));
       noteUnsaved(this.storage, this.userId, undefined);
       return true;
     } catch (error) {

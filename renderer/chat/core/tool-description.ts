@@ -1,4 +1,6 @@
 import type { ToolCallEvent } from '../../../bridge/agent';
+import { hostOf } from '../../app/addresses';
+import { capitalizeFirst } from '../../app/words';
 
 /** What the agent is doing with a tool, in a few words. */
 export function describeToolCall(call: ToolCallEvent, textSoFar: string): string {
@@ -60,7 +62,7 @@ function describeAction(
   switch (actionType) {
     case 'navigate':
       if (target) return `Going to ${target}`;
-      return input.url ? `Going to ${hostOf(input.url)}` : 'Opening page';
+      return input.url ? `Going to ${hostOf(input.url) ?? input.url.slice(0, 40)}` : 'Opening page';
     case 'screenshot':
       return 'Taking screenshot';
     case 'click':
@@ -89,7 +91,7 @@ function describeByName(toolName: string, input: Input): string {
   const name = toolName.toLowerCase();
   const has = (...words: string[]) => words.some((word) => name.includes(word));
 
-  if (input.url) return `Going to ${hostOf(input.url)}`;
+  if (input.url) return `Going to ${hostOf(input.url) ?? input.url.slice(0, 40)}`;
   if (input.action === 'screenshot') return 'Taking screenshot';
   if (input.action?.includes('click') || has('click')) return clickAt(input);
   if (input.action === 'type' || has('type', 'fill')) {
@@ -157,10 +159,6 @@ function clickAt(input: Input): string {
   return input.coordinate ? `Clicking at (${input.coordinate})` : 'Clicking element';
 }
 
-function hostOf(url: string): string {
-  return URL.canParse(url) ? new URL(url).hostname.replace('www.', '') : url.slice(0, 40);
-}
-
 function fileName(path: string): string {
   return path.slice(path.lastIndexOf('/') + 1);
 }
@@ -215,8 +213,4 @@ export function stripMarkdown(text?: string): string | undefined {
       .replace(/\[([^\]]+)\]\([^)]+\)/g, '$1')
       .trim()
   );
-}
-
-export function capitalizeFirst(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
 }

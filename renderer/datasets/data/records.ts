@@ -1,7 +1,6 @@
 import { z } from 'zod';
 import { networkConnection } from '../../app/rest/network-connection';
-
-const text = z.string().catch('');
+import { text } from '../../app/tolerant';
 
 const column = z.object({
   /** Names the column's cell in each row. */

@@ -51,7 +51,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
         }),
       ),
     onSuccess: ({ table_id }) => arrival.made(table_id, wish),
-    onError: (error) => arrival.failed(wish, friendly(error)),
+    onError: (error) => arrival.failed(wish, getFriendlyErrorMessage(error).message),
   });
 
   const ask = () => {
@@ -70,7 +70,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
         rowCount={rowCount}
         preview={preview}
         generating={generating.isPending || generating.isSuccess}
-        error={generating.error && friendly(generating.error)}
+        error={generating.error && getFriendlyErrorMessage(generating.error).message}
         onRowCountChange={setRowCount}
         onBack={() => {
           setPreview(null);
@@ -85,7 +85,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
 
   const previewError = isTypeMissing
     ? 'Describe the custom entity type first.'
-    : asking.error && friendly(asking.error);
+    : asking.error && getFriendlyErrorMessage(asking.error).message;
   return (
     <section className={styles.home} aria-label="Home">
       <h1>{greeting}</h1>
@@ -186,5 +186,3 @@ function DescribeField({ value, onChange, onSubmit }: FieldProps) {
     />
   );
 }
-
-const friendly = (error: Error) => getFriendlyErrorMessage(error.message).message;

@@ -1,9 +1,10 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { CsvPick, DatasetType } from '../../../bridge/datasets';
+import { briefErrorText } from '../../app/friendly-errors';
 import { generateEnhancedLeadTable } from '../../app/rest';
+import { counted } from '../../app/words';
 import { Banner, Button, Dialog, ScrollTable, Select, TextField } from '../../ui';
-import { errorText } from '../data/error-text';
 import { readNewDataset } from '../data/records';
 import { ENTITY_TYPES } from '../home/type-dropdown';
 import { useArrival } from '../home/use-arrival';
@@ -52,7 +53,7 @@ export function CsvImportDialog({ pick, onClose, onCreated }: Props) {
       );
     },
     onSuccess: ({ table_id }) => onCreated(table_id, name),
-    onError: (error) => failed(name, errorText(error)),
+    onError: (error) => failed(name, briefErrorText(error)),
   });
   const isValid = name !== '' && description !== '' && count >= 1 && count <= rowCount;
 
@@ -111,7 +112,7 @@ export function CsvImportDialog({ pick, onClose, onCreated }: Props) {
         {previewRows.length > 0 && (
           <Preview columns={columns} rows={previewRows} identifierIdx={identifierIdx} />
         )}
-        {importing.error && <Banner tone="error">{errorText(importing.error)}</Banner>}
+        {importing.error && <Banner tone="error">{briefErrorText(importing.error)}</Banner>}
       </div>
     </Dialog>
   );
@@ -176,5 +177,3 @@ function Preview({ columns, rows, identifierIdx }: PreviewProps) {
     </ScrollTable>
   );
 }
-
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;

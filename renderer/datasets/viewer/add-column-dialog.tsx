@@ -70,7 +70,7 @@ export function AddColumnDialog({ request, onClose }: Props) {
       </div>
       {error && (
         <Banner tone="error" className={styles.dialogError}>
-          {getFriendlyErrorMessage(error.message).message}
+          {getFriendlyErrorMessage(error).message}
         </Banner>
       )}
     </Dialog>

@@ -1,15 +1,15 @@
+import { hostOf } from '../../app/addresses';
 /** A web address that is safe to open; sources are often named without their scheme. */
 export function safeHttpHref(text: string): string | null {
-  const url = parse(text);
-  return url && /^https?:$/.test(url.protocol) ? url.href : null;
+  const address = withScheme(text);
+  if (!URL.canParse(address)) return null;
+  const { protocol, href } = new URL(address);
+  return /^https?:$/.test(protocol) ? href : null;
 }
 
 /** The host of an address, without its "www.". */
 export function hostnameOf(text: string): string {
-  return parse(text)?.hostname.replace(/^www\./, '') ?? '';
+  return hostOf(withScheme(text)) ?? '';
 }
 
-function parse(text: string): URL | null {
-  const address = /^[a-z]+:\/\//i.test(text) ? text : `https://${text}`;
-  return URL.canParse(address) ? new URL(address) : null;
-}
+const withScheme = (text: string) => (/^[a-z]+:\/\//i.test(text) ? text : `https://${text}`);

@@ -1,8 +1,8 @@
 import { CloudOff, RotateCw } from 'lucide-react';
 import { useDeferredValue, useMemo, useState } from 'react';
+import { briefErrorText } from '../../app/friendly-errors';
 import { Banner, Button, EmptyState, Loading, PanelHeader, SearchField } from '../../ui';
 import { searchRows } from '../data/cells';
-import { errorText } from '../data/error-text';
 import type { Follower } from '../data/follower';
 import { useDataset } from '../data/queries';
 import type { DatasetRow } from '../data/records';
@@ -54,7 +54,7 @@ export function DatasetView({
         {onBack && <PanelHeader title="" onBack={onBack} backLabel="All datasets" />}
         {error ? (
           <div role="alert">
-            <EmptyState icon={CloudOff} title={errorText(error)}>
+            <EmptyState icon={CloudOff} title={briefErrorText(error)}>
               <Button size="sm" onClick={() => void query.refetch()}>
                 <RotateCw size={13} aria-hidden />
                 Try again
@@ -108,7 +108,9 @@ export function DatasetView({
           loaded window are not shown.
         </p>
       )}
-      {error && <Banner tone="error">{errorText(error)} Your rows are as they were last.</Banner>}
+      {error && (
+        <Banner tone="error">{briefErrorText(error)} Your rows are as they were last.</Banner>
+      )}
       {unseenError && (
         <Banner
           tone="error"
@@ -118,7 +120,7 @@ export function DatasetView({
             </Button>
           }
         >
-          Nothing could be added. {errorText(unseenError)}
+          Nothing could be added. {briefErrorText(unseenError)}
         </Banner>
       )}
       <DatasetTable

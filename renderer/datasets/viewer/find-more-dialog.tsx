@@ -47,7 +47,7 @@ export function FindMoreDialog({ request, onClose }: Props) {
       />
       {error && (
         <Banner tone="error" className={styles.dialogError}>
-          {getFriendlyErrorMessage(error.message).message}
+          {getFriendlyErrorMessage(error).message}
         </Banner>
       )}
     </Dialog>

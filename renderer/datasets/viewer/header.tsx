@@ -1,4 +1,5 @@
 import { ArrowDownToLine, Plus, Search } from 'lucide-react';
+import { counted } from '../../app/words';
 import { Button, IconButton, PanelHeader } from '../../ui';
 import type { Dataset } from '../data/records';
 import { downloadDatasetCsv } from './export-csv';
@@ -48,7 +49,7 @@ export function DatasetHeader({ dataset, onBack, onAddColumn, onFindMore }: Prop
 export function RowCount({ dataset: { rows, totalRows } }: Pick<Props, 'dataset'>) {
   return (
     <p className={styles.count}>
-      {totalRows} row{totalRows === 1 ? '' : 's'}
+      {counted(totalRows, 'row')}
       {totalRows > rows.length && (
         <>
           {' · '}

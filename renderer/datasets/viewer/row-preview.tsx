@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react';
+import { briefErrorText } from '../../app/friendly-errors';
 import { Banner, Button, Drawer, RingSpinner } from '../../ui';
 import { cellText } from '../data/cells';
-import { errorText } from '../data/error-text';
 import { useReasoning } from '../data/queries';
 import type { CriterionReasoning, DatasetColumn, DatasetRow } from '../data/records';
 import { hostnameOf, safeHttpHref } from './addresses';
@@ -70,7 +70,7 @@ function Reasoning({ rowId }: { rowId: string }) {
         </Button>
       }
     >
-      {errorText(error)}
+      {briefErrorText(error)}
     </Banner>
   );
 }

@@ -1,7 +1,7 @@
 import { Suspense } from 'react';
 import { type SidebarItemId, useUIState } from '../../app/ui-state';
 import { useVisited } from '../../app/views';
-import { capitalizeFirst } from '../../chat';
+import { capitalizeFirst } from '../../app/words';
 import { RingSpinner } from '../../ui';
 import { type PanelId, panels } from './panels';
 import styles from './panels.module.css';

@@ -1,3 +1,4 @@
+import { counted } from '../../app/words';
 import { EventCard } from './event-card';
 import type { CalendarEvent } from './events';
 import styles from './list-mode.module.css';
@@ -47,5 +48,5 @@ export function ListMode({ weekDays, events, now, selectedId, onSelect, onJoinAn
 
 function countOf(events: number, isPast: boolean): string {
   if (events === 0) return isPast ? '' : 'No events';
-  return `${events} event${events === 1 ? '' : 's'}`;
+  return counted(events, 'event');
 }

@@ -1,4 +1,4 @@
-import { getFriendlyErrorMessage, isTechnicalError } from '../../app/friendly-errors';
+import { briefErrorText } from '../../app/friendly-errors';
 import { saveMeetingNotes, structureMeetingNotes } from '../../app/rest';
 import type { ProcessingStage } from './use-recording';
 
@@ -24,9 +24,8 @@ export async function makeNotes(
     if (error) throw new Error(error);
     throw new NothingSaid('No words could be made out in this recording.');
   }
-  await saveMeetingNotes(meetingId, { transcript_segments: said }).catch(({ message }) => {
-    const reason = isTechnicalError(message) ? getFriendlyErrorMessage(message).message : message;
-    throw new Error(`The transcript could not be saved: ${reason}`);
+  await saveMeetingNotes(meetingId, { transcript_segments: said }).catch((error) => {
+    throw new Error(`The transcript could not be saved: ${briefErrorText(error)}`);
   });
   const cleanupFailed = (reason: unknown) =>
     console.warn('[RecordingContext] Cleanup failed (non-fatal):', reason);

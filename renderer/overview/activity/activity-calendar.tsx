@@ -1,6 +1,7 @@
 import { isSameDay, isSameMonth } from 'date-fns';
 import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { counted } from '../../app/words';
 import { useRunningTasks, useTasks, useWork } from '../../chat';
 import { Button, Dialog, EmptyState, FilterPills, IconButton, SearchField } from '../../ui';
 import styles from './activity-calendar.module.css';
@@ -91,7 +92,7 @@ export function ActivityCalendar({ onClose, onShow }: Props) {
         />
       )}
       <footer className={styles.foot}>
-        {shown.length} of {entries.length} {entries.length === 1 ? 'task' : 'tasks'}
+        {shown.length} of {counted(entries.length, 'task')}
         <Button size="sm" onClick={() => setDate(new Date())}>
           Today
         </Button>
@@ -125,7 +126,7 @@ function Days({ dates, view, selected, entries, onSelect }: DaysProps) {
           <button
             key={day.getTime()}
             type="button"
-            aria-label={`${LONG_DAY.format(day)}, ${count} ${count === 1 ? 'task' : 'tasks'}`}
+            aria-label={`${LONG_DAY.format(day)}, ${counted(count, 'task')}`}
             aria-current={isSameDay(day, today) ? 'date' : undefined}
             aria-pressed={isSameDay(day, selected)}
             data-outside={view === 'month' && !isSameMonth(day, selected)}

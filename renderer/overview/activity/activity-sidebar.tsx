@@ -1,6 +1,6 @@
 import { CalendarDays, Check, X } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
-import { formatFriendlyError, isTechnicalError } from '../../app/friendly-errors';
+import { errorText } from '../../app/friendly-errors';
 import { useUI } from '../../app/ui-state';
 import { lastUse, useChat } from '../../chat';
 import { Badge, EmptyState, IconButton, useLayer } from '../../ui';
@@ -26,7 +26,11 @@ export function ActivitySidebar({ onClose }: { onClose: () => void }) {
       return (
         <ActivityCard
           key={key}
-          item={kind === 'attention' ? inFriendlyWords(item) : item}
+          item={
+            kind === 'attention'
+              ? { ...item, currentAction: errorText(item.currentAction, '') }
+              : item
+          }
           kind={kind}
           isExpanded={expanded === key}
           onExpand={(isExpanded) => setExpanded(isExpanded ? key : undefined)}
@@ -111,12 +115,6 @@ function useShow() {
     else showMessage(taskId, messageId);
     ui.setActiveSidebarItem('chat');
   };
-}
-
-function inFriendlyWords(item: ActivityItem): ActivityItem {
-  const { currentAction } = item;
-  if (!isTechnicalError(currentAction)) return item;
-  return { ...item, currentAction: formatFriendlyError(currentAction) };
 }
 
 interface SectionProps {

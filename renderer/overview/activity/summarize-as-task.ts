@@ -1,4 +1,4 @@
-import { capitalizeFirst } from '../../chat';
+import { capitalizeFirst } from '../../app/words';
 
 const MAX_OBJECT = 50;
 const SHORTEST_OBJECT_CUT = 20;

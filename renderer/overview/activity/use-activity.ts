@@ -1,4 +1,5 @@
 import { isToday } from 'date-fns';
+import { accepted } from '../../app/answers';
 import {
   type ConversationTask,
   lastUse,
@@ -63,7 +64,6 @@ export function useAct() {
   const { projects, stop } = useChat();
   return async ({ id, isTalk }: ActivityItem, action: ProjectAction): Promise<void> => {
     if (isTalk) return stop(id);
-    const answer = await projects.act(id, action);
-    if (!answer.success) throw new Error(answer.error);
+    await accepted(projects.act(id, action));
   };
 }

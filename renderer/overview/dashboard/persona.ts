@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import type { IcpProfile, OnboardingPrefs, UserProfile } from '../../../bridge/user';
+import { loadProfile } from '../../app/answers';
 
 /** Who the user is, and whom they look for. What nobody has told is missing. */
 export interface Persona {
@@ -12,7 +13,10 @@ export interface Persona {
   icpFreeText?: string;
 }
 
-/** The persona as the answers of the set-up and the backend tell it; the empty one until then. */
+/**
+ * The persona as the answers of the set-up and the backend tell it; the empty one until then. What
+ * was known stays until somebody knows better.
+ */
 export function usePersona(): Persona {
   return useQuery({ queryKey: ['persona'], queryFn: loadPersona }).data ?? {};
 }
@@ -25,10 +29,8 @@ async function loadPersona(): Promise<Persona> {
   ]);
   if (prefs) return assemblePersona(prefs, profiles[0]);
   // The file comes with the first change on this machine.
-  const answer = await user.getProfile();
-  // What was known stays until somebody knows better.
-  if (!answer.success && !answer.notFound) throw new Error(answer.error);
-  return assemblePersona(answer.success ? answersIn(answer.profile) : {}, profiles[0]);
+  const profile = await loadProfile();
+  return assemblePersona(profile ? answersIn(profile) : {}, profiles[0]);
 }
 
 type Answers = Pick<

@@ -1,6 +1,7 @@
 import { Check, ChevronRight, Clock } from 'lucide-react';
 import type { Routine } from '../../../bridge/routines';
 import { useUI } from '../../app/ui-state';
+import { counted } from '../../app/words';
 import { useAsk } from '../use-ask';
 import styles from './dashboard-home.module.css';
 
@@ -40,7 +41,7 @@ export function RoutinesSummary({ routines, isRunning, doneToday }: Props) {
         onClick={() => ask('Show me the status of all my cron jobs')}
       >
         <i data-on={isRunning} />
-        {isRunning ? `${count(active, 'job')} active` : 'Jobs paused'}
+        {isRunning ? `${counted(active, 'job')} active` : 'Jobs paused'}
       </button>
       {doneToday > 0 && (
         <button
@@ -58,10 +59,8 @@ export function RoutinesSummary({ routines, isRunning, doneToday }: Props) {
         onClick={() => ask('List all my scheduled routines and when they run next')}
       >
         <Clock aria-hidden />
-        {count(routines.length, 'routine')}
+        {counted(routines.length, 'routine')}
       </button>
     </div>
   );
 }
-
-const count = (number: number, thing: string) => `${number} ${thing}${number === 1 ? '' : 's'}`;

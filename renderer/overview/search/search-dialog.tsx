@@ -1,6 +1,7 @@
 import { Clock, X } from 'lucide-react';
 import { useState } from 'react';
 import { useUI } from '../../app/ui-state';
+import { counted } from '../../app/words';
 import { Badge, FilterPills, IconButton, Palette, type PaletteRow, RingSpinner } from '../../ui';
 import { MarkedText } from '../marked-text';
 import { getRecentSearches, saveRecentSearch } from './recent-searches';
@@ -223,9 +224,7 @@ function Foot({ count }: { count: number }) {
       <span>
         <kbd>Esc</kbd> close
       </span>
-      <span className={styles.count}>
-        {count} {count === 1 ? 'result' : 'results'} · ranked by relevance
-      </span>
+      <span className={styles.count}>{counted(count, 'result')} · ranked by relevance</span>
     </>
   );
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { shortDay } from '../../app/relative-time';
 import {
   getEntities,
   getMeetings,
@@ -7,6 +8,7 @@ import {
   searchEntities,
 } from '../../app/rest';
 import { list, text } from '../../app/tolerant';
+import { counted } from '../../app/words';
 import { type SearchCategory, type SearchResult, tokenize } from './results';
 
 const MAX_CONTACTS = 50;
@@ -64,7 +66,7 @@ const campaign = z
     result('campaigns', id, {
       title: name,
       subtitle: joined(status, channel),
-      meta: `${count} ${count === 1 ? 'recipient' : 'recipients'}`,
+      meta: counted(count, 'recipient'),
       searched: [name, status, channel],
     }),
   );
@@ -91,7 +93,7 @@ const meeting = z
     return result('meetings', id, {
       title,
       subtitle: names.slice(0, 2).join(', ') || 'No attendees listed',
-      meta: dayOf(date || created_at),
+      meta: shortDay(date || created_at) || undefined,
       searched: [title, ...names, ai_notes.overview],
       names,
     });
@@ -182,9 +184,3 @@ function unpacked(given: unknown): unknown {
 }
 
 const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ');
-
-function dayOf(date: string): string | undefined {
-  const time = new Date(date);
-  if (!date || Number.isNaN(time.getTime())) return undefined;
-  return time.toLocaleDateString('en-US', { month: 'short', day: 'numeric' });
-}

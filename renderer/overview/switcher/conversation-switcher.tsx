@@ -1,9 +1,9 @@
 import { ArrowDownUp, Plus, Search } from 'lucide-react';
 import { type ReactElement, useState } from 'react';
 import { shortTimeAgo } from '../../app/relative-time';
+import { capitalizeFirst, counted } from '../../app/words';
 import {
   type ConversationTask,
-  capitalizeFirst,
   focusComposer,
   hasContent,
   lastUse,
@@ -86,9 +86,7 @@ function Conversations({ onClose }: { onClose: () => void }) {
       <header className={styles.head}>
         <div>
           <h2>Tasks</h2>
-          <p role="status">
-            {found.length} {found.length === 1 ? 'conversation' : 'conversations'}
-          </p>
+          <p role="status">{counted(found.length, 'conversation')}</p>
         </div>
         <Button size="sm" variant="ghost" onClick={() => setIsOldestFirst(!isOldestFirst)}>
           <ArrowDownUp size={13} aria-hidden />

@@ -1,3 +1,4 @@
+import { loadProfile } from '../../app/answers';
 import { GOAL_TITLES } from '../../app/goals';
 
 /** What the user has told the agent about themselves, and how far it may go alone. */
@@ -48,21 +49,15 @@ export function roleOptions(stored: string): { value: string; label: string }[] 
 
 /** From this machine's file, or the profile where there is none yet. Fails when neither can tell. */
 export async function loadPreferences(firstName = ''): Promise<AgentPreferences> {
-  const { user } = window.api;
-  const local = await user.getOnboardingPrefs();
-  if (local.prefs) return fill(local.prefs);
-  const answer = await user.getProfile();
-  if (!answer.success) {
-    if (answer.notFound) return fill({ name: firstName });
-    throw new Error(answer.error);
-  }
-  const { profile } = answer;
+  const { prefs } = await window.api.user.getOnboardingPrefs();
+  if (prefs) return fill(prefs);
+  const profile = await loadProfile();
   return fill({
-    name: profile.display_name || firstName,
-    role: profile.role,
-    primaryGoal: profile.primary_goal,
-    autonomyLevel: profile.onboarding_data?.preferences?.autonomy_level,
-    companyWebsite: profile.company_website,
+    name: profile?.display_name || firstName,
+    role: profile?.role,
+    primaryGoal: profile?.primary_goal,
+    autonomyLevel: profile?.onboarding_data?.preferences?.autonomy_level,
+    companyWebsite: profile?.company_website,
   });
 }
 

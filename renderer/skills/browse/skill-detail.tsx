@@ -1,6 +1,7 @@
 import { Download, Minus, Pencil, Play, Plus, Star, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { getSkillShortcut } from '../../../bridge/running-skill';
+import { counted } from '../../app/words';
 import { Badge, Button, IconButton, PanelHeader, useFocusInside } from '../../ui';
 import { CategoryIcon, categoryStyle } from '../category-icon';
 import { InstructionRenderer } from '../instructions/instruction-renderer';
@@ -56,7 +57,7 @@ export function SkillDetail({ skill, isSaved, isBesideList, onBack, actions }: P
                 </span>
               )}
               {isSaved && <Badge tone="accent">In My Skills</Badge>}
-              <span>{`· ${runCount} run${runCount === 1 ? '' : 's'} · ${sinceRun(skill)}`}</span>
+              <span>{`· ${counted(runCount, 'run')} · ${sinceRun(skill)}`}</span>
             </div>
           </div>
         </header>

@@ -1,7 +1,7 @@
 import { ChevronRight, Sparkles } from 'lucide-react';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { SKILL_CATEGORIES } from '../../../bridge/skills';
-import { formatFriendlyError, isTechnicalError } from '../../app/friendly-errors';
+import { errorText } from '../../app/friendly-errors';
 import { Banner, Button, PanelHeader, TextArea } from '../../ui';
 import { CategoryIcon } from '../category-icon';
 import type { KnownSkill } from '../store/skills-store';
@@ -137,7 +137,7 @@ function Generator({ onBack, onDraft }: { onBack: () => void; onDraft: (f: Skill
       .catch((failure: Error) => ({ success: false as const, error: failure.message }));
     if (!isHere.current) return;
     setIsBusy(false);
-    if (!answer.success) return setError(whyNot(answer.error));
+    if (!answer.success) return setError(errorText(answer.error, 'Generation failed — try again'));
     const { name, description, instructions } = answer;
     const category = SKILL_CATEGORIES.find((known) => known === answer.category) ?? 'Custom';
     onDraft({ name, description, category, instructions });
@@ -180,9 +180,4 @@ function Generator({ onBack, onDraft }: { onBack: () => void; onDraft: (f: Skill
       </Button>
     </form>
   );
-}
-
-function whyNot(error: string): string {
-  if (isTechnicalError(error)) return formatFriendlyError(error);
-  return error || 'Generation failed — try again';
 }

@@ -1,3 +1,4 @@
+import { millisecondsInDay, millisecondsInHour, millisecondsInMinute } from 'date-fns/constants';
 import type { SkillCategory } from '../../../bridge/skills';
 import type { KnownSkill } from './skills-store';
 
@@ -45,23 +46,19 @@ export function sinceRun({ lastRunAt }: KnownSkill): string {
   return lastRunAt ? relativeTime(lastRunAt) : 'Never run';
 }
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
-
 /** "5m ago", short enough for a card. */
 export function relativeTime(date: string | undefined, now = Date.now()): string {
   if (!date) return 'Never';
   const age = now - Date.parse(date);
   if (Number.isNaN(age)) return 'Unknown';
   const units: [limit: number, unit: number, name: string][] = [
-    [HOUR, MINUTE, 'm'],
-    [DAY, HOUR, 'h'],
-    [7 * DAY, DAY, 'd'],
-    [35 * DAY, 7 * DAY, 'w'],
-    [Number.POSITIVE_INFINITY, 30 * DAY, 'mo'],
+    [millisecondsInHour, millisecondsInMinute, 'm'],
+    [millisecondsInDay, millisecondsInHour, 'h'],
+    [7 * millisecondsInDay, millisecondsInDay, 'd'],
+    [35 * millisecondsInDay, 7 * millisecondsInDay, 'w'],
+    [Number.POSITIVE_INFINITY, 30 * millisecondsInDay, 'mo'],
   ];
-  if (age < MINUTE) return 'Just now';
+  if (age < millisecondsInMinute) return 'Just now';
   const [, unit, name] = units.find(([limit]) => age < limit)!;
   return `${Math.floor(age / unit)}${name} ago`;
 }

@@ -1,5 +1,6 @@
 import type { BridgeApi } from '../../../../bridge';
 import type { WireAttachment } from '../../../../bridge/agent';
+import { accepted } from '../../../app/answers';
 import { endingOf } from './file-kinds';
 import type { StagedAttachment } from './staging';
 import type { AttachmentRef } from './types';
@@ -32,9 +33,8 @@ export function storeAttachments(
   return Promise.all(
     attachments.map(async (attachment) => {
       const { mimeType, file } = attachment;
-      const saved = await api.mediaSave(await attachment.base64, mimeType, file.name);
-      if (!saved.success) throw new Error(saved.error);
-      const { hash, ext, width, height } = saved;
+      const saving = api.mediaSave(await attachment.base64, mimeType, file.name);
+      const { hash, ext, width, height } = await accepted(saving);
       return { ...placeholderFor(attachment), hash, ext, ...(width > 0 && { width, height }) };
     }),
   );

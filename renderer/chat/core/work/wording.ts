@@ -1,4 +1,4 @@
-import { capitalizeFirst } from '../tool-description';
+import { capitalizeFirst } from '../../../app/words';
 import type { ToolCallRecord } from '../types';
 import type { Progress, ProjectType } from './project';
 

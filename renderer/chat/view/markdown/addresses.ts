@@ -17,9 +17,3 @@ export function parseInAppLink(href: string): InAppLinkTarget | undefined {
   if (!kind || !name) return undefined;
   return kind === 'tab' ? { kind, tab: name } : { kind: kind as 'dataset' | 'campaign', id: name };
 }
-
-/** The host of a web address; nothing for any other text. */
-export function hostOf(address: string): string | undefined {
-  if (!URL.canParse(address)) return undefined;
-  return new URL(address).hostname.replace(/^www\./, '') || undefined;
-}

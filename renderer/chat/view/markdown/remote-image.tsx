@@ -1,6 +1,6 @@
 import { ImageIcon, ImageOff } from 'lucide-react';
 import { useState } from 'react';
-import { hostOf } from './addresses';
+import { hostOf } from '../../../app/addresses';
 import styles from './markdown.module.css';
 
 /**

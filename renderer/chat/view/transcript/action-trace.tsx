@@ -1,5 +1,6 @@
 import { Check, ChevronDown, CircleAlert, CircleCheck, Globe, Search } from 'lucide-react';
 import { useState } from 'react';
+import { counted } from '../../../app/words';
 import type { AgentMessage, ToolCallRecord } from '../../core';
 import styles from './action-trace.module.css';
 import { categorize } from './categorize';
@@ -31,11 +32,7 @@ export function ActionTrace({ toolCalls, status, isLatest }: Props) {
         onClick={() => setIsOpen(!isOpen)}
       >
         <State isLive={isLive} isError={status === 'error'} />
-        {!isOpen && (
-          <span className={styles.count}>
-            · {count} {count === 1 ? 'step' : 'steps'}
-          </span>
-        )}
+        {!isOpen && <span className={styles.count}>· {counted(count, 'step')}</span>}
         <ChevronDown className={styles.chevron} aria-hidden />
       </button>
       {isOpen && searches.length > 0 && (

@@ -1,5 +1,5 @@
+import { hostOf } from '../../../app/addresses';
 import { describeSkillStep, type ToolCallRecord } from '../../core';
-import { hostOf } from '../markdown/addresses';
 
 export interface Actions {
   searches: { query: string }[];

@@ -1,6 +1,7 @@
 import { Check, ChevronDown, X } from 'lucide-react';
 import { useState } from 'react';
 import { useNow, usePassing } from '../../../app/timers';
+import { counted } from '../../../app/words';
 import { Banner, Button, ProgressBar } from '../../../ui';
 import { useActiveTaskId, useChat, useWork, type Work } from '../../core';
 import { focusComposer } from '../composer/focus-composer';
@@ -45,7 +46,7 @@ function Tracker({ tasks }: { tasks: readonly Work[] }) {
         onClick={() => setIsOpen(!isOpen)}
       >
         <span className={styles.dot} data-state={states.includes('stale') ? 'stale' : states[0]} />
-        {tasks.length} {tasks.length === 1 ? 'task' : 'tasks'} running
+        {counted(tasks.length, 'task')} running
         {!isOpen && <span className={styles.first}>{tasks[0]?.name}</span>}
         <ChevronDown aria-hidden />
       </button>

@@ -1,0 +1,14 @@
+/** "1 step", "2 steps" */
+export const counted = (count: number, noun: string): string => `${count} ${plural(count, noun)}`;
+
+export const plural = (count: number, noun: string): string => (count === 1 ? noun : `${noun}s`);
+
+export function capitalizeFirst(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+/** A date as the options say, in English; nothing for what is no date. */
+export function dateText(date: string | Date, options: Intl.DateTimeFormatOptions): string {
+  const time = new Date(date);
+  return Number.isNaN(time.getTime()) ? '' : time.toLocaleString('en-US', options);
+}

@@ -62,7 +62,8 @@ const quiet = [
 /** Starts the machine's Chromium with one hidden window. It ends when this process does. */
 export function startChromium({ profile, switches, onEvent, onExit }: Options): Chromium {
   const executable = findChromium();
-  const common = [...openProfile(profile), '--auto-accept-this-tab-capture', ...switches];
+  const granted = ['--auto-accept-this-tab-capture', '--autoplay-policy=no-user-gesture-required'];
+  const common = [...openProfile(profile), ...granted, ...switches];
   const answers = new Map<number, Answer>();
   let lastId = 0;
   let windows = 1;

@@ -210,29 +210,40 @@ function pageSide(worlds: Worlds): void {
   };
 
   // Chromium captures the sound of pages only; the system's comes from the application's process.
-  const listeners = new Set<(samples: Uint8Array<ArrayBuffer>) => void>();
+  const rate = 48_000;
+  /** Pieces come when the two processes have time: played this much later, they join without a gap. */
+  const delay = 0.4;
+  const listeners = new Set<(samples: Int16Array) => void>();
   const systemSound = () => {
-    // biome-ignore lint/suspicious/noExplicitAny: web types don't know it yet
-    const track = new (window as any).MediaStreamTrackGenerator({ kind: 'audio' });
-    const writer = track.writable.getWriter();
-    let frames = 0;
-    const listener = (data: Uint8Array<ArrayBuffer>) => {
-      if (track.readyState === 'ended') {
+    const context = new AudioContext({ sampleRate: rate });
+    void context.resume();
+    const output = context.createMediaStreamDestination();
+    const [track] = output.stream.getAudioTracks();
+    let end = 0;
+    const listener = (samples: Int16Array) => {
+      if (track!.readyState === 'ended') {
         listeners.delete(listener);
+        void context.close();
         return;
       }
-      const numberOfFrames = data.length / 2;
-      const timestamp = (frames / 48_000) * 1_000_000;
-      const form = { format: 's16', sampleRate: 48_000, numberOfChannels: 1 } as const;
-      writer.write(new AudioData({ ...form, numberOfFrames, timestamp, data })).catch(() => {});
-      frames += numberOfFrames;
+      const buffer = context.createBuffer(1, samples.length, rate);
+      buffer.copyToChannel(
+        Float32Array.from(samples, (sample) => sample / 32_768),
+        0,
+      );
+      const piece = context.createBufferSource();
+      piece.buffer = buffer;
+      piece.connect(output);
+      if (end < context.currentTime) end = context.currentTime + delay;
+      piece.start(end);
+      end += buffer.duration;
     };
     listeners.add(listener);
-    return track as MediaStreamTrack;
+    return track!;
   };
   worlds.serve('sound', (text: string) => {
-    const samples = Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
-    for (const listener of listeners) listener(samples);
+    const bytes = Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+    for (const listener of listeners) listener(new Int16Array(bytes.buffer));
     return listeners.size > 0;
   });
 }

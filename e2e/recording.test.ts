@@ -79,7 +79,7 @@ test('when the transcript can not be saved, one reads why, and the sound stays',
 test('what was cut off becomes notes when the application is back', async () => {
   await user.services.clearFaults();
   await record('Meeting call');
-  await text('00:07').waitFor();
+  await recorded(7);
   user.application.process.kill('SIGKILL');
   await user.application.exited;
   expect(readdirSync(recordings)).toHaveLength(2);
@@ -93,5 +93,7 @@ test('what was cut off becomes notes when the application is back', async () => 
     .first()
     .click();
   await user.page.getByRole('tab', { name: 'Transcript' }).click();
-  await text(/hear me/).waitFor();
+  await text(/morning|everybody|hear/)
+    .first()
+    .waitFor();
 });

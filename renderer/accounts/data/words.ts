@@ -77,3 +77,16 @@ export function toText(value: unknown): string {
 }
 
 const isMissing = (value: unknown) => value === undefined || value === null || value === '';
+
+/** Nothing for what leads nowhere outside. */
+export function hrefOf({
+  identifier_type,
+  identifier_value,
+}: Pick<Identifier, 'identifier_type' | 'identifier_value'>): string | undefined {
+  // Mail programs want the "@" as it is; the rest must not add fields to the mail.
+  if (identifier_type === 'email') {
+    return `mailto:${encodeURIComponent(identifier_value).replaceAll('%40', '@')}`;
+  }
+  if (identifier_type !== 'linkedin_url') return undefined;
+  return `https://${identifier_value.replace(/^https?:\/\//i, '')}`;
+}

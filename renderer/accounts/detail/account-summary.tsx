@@ -1,8 +1,8 @@
 import { useUI } from '../../app/ui-state';
 import { capitalizeFirst } from '../../app/words';
 import { Badge, Button, OutsideLink } from '../../ui';
-import type { Account, Identifier } from '../data/records';
-import { bestIdentifier } from '../data/words';
+import type { Account } from '../data/records';
+import { bestIdentifier, hrefOf } from '../data/words';
 import styles from './account-detail.module.css';
 
 /** Who this is, how to reach them and where they work. */
@@ -48,14 +48,4 @@ export function AccountSummary({ account }: { account: Account }) {
       )}
     </div>
   );
-}
-
-/** Nothing for what leads nowhere outside. */
-function hrefOf({ identifier_type, identifier_value }: Identifier): string | undefined {
-  // Mail programs want the "@" as it is; the rest must not add fields to the mail.
-  if (identifier_type === 'email') {
-    return `mailto:${encodeURIComponent(identifier_value).replaceAll('%40', '@')}`;
-  }
-  if (identifier_type !== 'linkedin_url') return undefined;
-  return `https://${identifier_value.replace(/^https?:\/\//i, '')}`;
 }

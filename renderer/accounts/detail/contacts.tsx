@@ -1,10 +1,10 @@
 import { Trash2 } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import { Banner, Button, IconButton, TextField } from '../../ui';
+import { Banner, Button, IconButton, OutsideLink, TextField } from '../../ui';
 import { ContactTypeSelect } from '../contact-type-select';
 import { useAddIdentifier, useRemoveIdentifier } from '../data/changes';
 import type { Account } from '../data/records';
-import { getTypeLabel } from '../data/words';
+import { getTypeLabel, hrefOf } from '../data/words';
 import styles from './contacts.module.css';
 
 /** The ways to reach an account, and their editing. */
@@ -35,7 +35,9 @@ export function Contacts({ account }: { account: Account }) {
           <li key={id}>
             <div>
               <small>{getTypeLabel(identifier_type)}</small>
-              <span>{identifier_value}</span>
+              <OutsideLink href={hrefOf({ identifier_type, identifier_value })}>
+                {identifier_value}
+              </OutsideLink>
             </div>
             {isEditing && leavingId === id && (
               <>

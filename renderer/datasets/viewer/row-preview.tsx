@@ -1,6 +1,6 @@
 import { ExternalLink } from 'lucide-react';
 import { briefErrorText } from '../../app/friendly-errors';
-import { Banner, Button, Drawer, RingSpinner } from '../../ui';
+import { Banner, Button, Drawer, OutsideLink, RingSpinner } from '../../ui';
 import { cellText } from '../data/cells';
 import { useReasoning } from '../data/queries';
 import type { CriterionReasoning, DatasetColumn, DatasetRow } from '../data/records';
@@ -23,7 +23,11 @@ export function RowPreview({ row, columns, onClose, onOpenEntity }: Props) {
         {columns.map(({ id, name }) => (
           <div key={id}>
             <dt>{name}</dt>
-            <dd>{cellText(row.cells[id]) || '—'}</dd>
+            <dd>
+              <OutsideLink href={cellText(row.cells[id])}>
+                {cellText(row.cells[id]) || '—'}
+              </OutsideLink>
+            </dd>
           </div>
         ))}
       </dl>

@@ -2,7 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { createCalendarEvent } from '../../app/rest';
 import { useGoogleConsent } from '../../settings';
-import { Banner, Button, TextField, useEscape } from '../../ui';
+import { Banner, Button, TextField, useEscape, useFocusInside } from '../../ui';
 import { type NewEvent, proposeEvent, toRequest } from './new-event';
 import styles from './quick-add-event.module.css';
 
@@ -19,6 +19,8 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
   const form = useRef<HTMLFormElement>(null);
   const consent = useGoogleConsent('calendar');
   useEscape(form, onCancel);
+  useFocusInside(form, true);
+  useEffect(() => form.current?.querySelector('input')?.focus(), []);
 
   const { outcome } = consent;
   useEffect(() => {
@@ -68,7 +70,6 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
         </Banner>
       )}
       <TextField
-        autoFocus
         placeholder="Event title"
         {...field('title')}
         onKeyDown={(key) => {

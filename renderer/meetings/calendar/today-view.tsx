@@ -1,7 +1,7 @@
 import { addDays, differenceInCalendarDays, parseISO } from 'date-fns';
 import { CalendarDays, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { EmptyState, IconButton, useEscape } from '../../ui';
+import { EmptyState, IconButton, useEscape, useFocusInside } from '../../ui';
 import { DayGrid } from './day-grid-view';
 import { EventDetailCard } from './event-detail-card';
 import { EventTitle } from './event-title';
@@ -120,6 +120,7 @@ interface PanelProps {
 function DetailPanel({ event, onClose, onJoinAndRecord }: PanelProps) {
   const panel = useRef<HTMLElement>(null);
   useEscape(panel, onClose);
+  useFocusInside(panel, true);
   useEffect(() => void panel.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), []);
   const description = stripHtml(event.description);
   return (

@@ -1,6 +1,6 @@
 import { Video, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { Button, IconButton, useEscape } from '../../ui';
+import { Button, IconButton, useEscape, useFocusInside } from '../../ui';
 import { EventTitle } from './event-title';
 import type { CalendarEvent } from './events';
 import { durationMinutes, formatTimes } from './times';
@@ -19,6 +19,7 @@ export function WeekEventPanel({ event, onClose, onJoinAndRecord }: Props) {
   const { start_time, end_time, all_day, location, attendees, meet_link } = event;
   const panel = useRef<HTMLElement>(null);
   useEscape(panel, onClose);
+  useFocusInside(panel, true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each event comes into sight
   useEffect(
     () => void panel.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }),

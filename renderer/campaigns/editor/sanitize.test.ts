@@ -36,6 +36,6 @@ test.each([
 test('a preview runs nothing and leads nowhere', () => {
   const html = '<img src=x onerror=x()><a href="https://x.example">a</a>';
   expect(renderToStaticMarkup(createElement(EmailPreview, { html }))).toMatch(
-    /><a title="https:\/\/x.example">a<\/a></,
+    /^<div[^>]*><a title="https:\/\/x.example">a<\/a><\/div>$/,
   );
 });

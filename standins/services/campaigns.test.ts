@@ -77,12 +77,15 @@ test('people of a dataset are enrolled once, and each gets the message with thei
 test('what a recipient opens and answers stands on their account', async () => {
   const id = await newCampaign();
   const path = `/campaigns/${id}/recipients`;
-  const ada = { email: 'ada@moreau.example', name: 'Ada Moreau', company: '<Moreau> & Co' };
-  await call('POST', path, ada);
+  const ada = { email: 'ada@moreau.example', name: 'Ada Moreau', company: '<b>Moreau</b> & Co' };
+  const person = await call('POST', path, ada);
+  await expect(call('POST', `${path}/${person.id}/re-enroll`)).rejects.toThrow('isn’t done yet');
   await expect(call('POST', path, { email: 'ADA@moreau.example' })).rejects.toThrow('already');
   await call('POST', `/campaigns/${id}/execute`, {});
   const [message] = idsIn(await mailbox('?to=ada'));
-  expect(await mailbox(`/${message}`)).toContain('Hi Ada of &#60;Moreau&#62; &#38; Co,');
+  expect(await mailbox(`/${message}`)).toContain(
+    'Hi Ada of &#60;b&#62;Moreau&#60;/b&#62; &#38; Co,',
+  );
 
   const answer = (origin: string) =>
     fetch(`${services.webUrl}/mailbox/${message}`, {
@@ -115,6 +118,16 @@ test('nothing goes out without a start, people, a message or an account to send 
   expect(await mailbox('?to=ada')).toContain('Nothing has been sent');
 });
 
+test('a stranger on LinkedIn gets an invitation, with no more than it can hold', async () => {
+  const id = await newCampaign({ channel: 'linkedin', email_body: 'x'.repeat(400) });
+  const linkedin_url = 'https://www.linkedin.com/in/stranger-example';
+  await call('POST', `/campaigns/${id}/recipients`, { linkedin_url });
+  await call('POST', `/campaigns/${id}/execute`, {});
+  const page = await mailbox(`/${idsIn(await mailbox('?to=stranger'))[0]}`);
+  expect(page).toContain('LinkedIn invitation');
+  expect(/x{9,}/.exec(page)![0]).toHaveLength(300);
+});
+
 test('a test mail holds the values given, and reaches no account', async () => {
   const id = await newCampaign();
   const { message } = await call('POST', `/campaigns/${id}/test-send`, {
@@ -122,6 +135,9 @@ test('a test mail holds the values given, and reaches no account', async () => {
     variable_values: { company: 'Fernhollow' },
   });
   const page = await (await fetch(/http\S+/.exec(message)![0])).text();
+  expect(page).toContain('<dd>me@fernhollow.example</dd>');
+  const nowhere = call('POST', `/campaigns/${id}/test-send`, { recipient_email: 'me' });
+  await expect(nowhere).rejects.toThrow('must be an e-mail address');
   expect(page).toContain('<p>Hi  of Fernhollow,</p><p>Maya Lindqvist</p>');
   expect((await call('GET', '/accounts/search?q=me@fernhollow')).entities).toEqual([]);
   expect((await call('GET', `/campaigns/${id}/stats`)).emails_sent).toBe(0);

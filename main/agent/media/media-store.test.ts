@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { app } from 'electron';
@@ -26,13 +26,18 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-test('equal files are stored once, whatever they come as', () => {
+test('equal files are stored once, whatever they come as, and nothing else is reached', async () => {
   const saved = saveMedia(png, 'image/png');
   expect(saved).toEqual({ hash: expect.any(String), ext: 'png', width: 2, height: 1 });
   expect(saveMedia(`data:image/png;base64,${png}`, 'image/png')).toEqual(saved);
   expect(readdirSync(getMediaDir())).toEqual([`${saved.hash}.png`]);
   expect(resolveMedia(saved.hash, 'png')).toBe(`media://${saved.hash}.png`);
   expect(resolveMedia(saved.hash.toUpperCase(), 'png')).toBeNull();
+  expect(statSync(join(getMediaDir(), `${saved.hash}.png`)).mode & 0o777).toBe(0o600);
+
+  writeFileSync(join(folder, 'secret.png'), '');
+  expect(resolveMedia('../secret', 'png')).toBeNull();
+  expect(await downloadMedia('../secret', 'png', 'mine')).toMatchObject({ success: false });
 });
 
 test.each([

@@ -77,6 +77,8 @@ test("the next user of the machine finds neither the last one's key nor their ag
 
   const cookie = { name: 'account', value: 'mine', url: 'https://accounts.example' };
   await user.page.context().addCookies([cookie]);
+  const consent = user.page.context().waitForEvent('page');
+  await user.page.evaluate(() => window.api.gmail.connect());
   await user.page.evaluate(() => window.api.auth.logout());
   expect(await user.page.evaluate(() => window.api.byok.getConfig())).toMatchObject({
     enabled: false,
@@ -92,6 +94,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
   expect(await ownSkills()).toEqual([]);
   expect(await dealWithAcme()).toBe('');
   expect(await user.page.context().cookies(cookie.url)).toEqual([]);
+  await expect.poll(async () => (await consent).isClosed()).toBe(true);
 
   await user.page.evaluate(() => window.api.auth.logout());
   await user.page.evaluate(() => window.api.auth.login('demo@tindral.local', 'tindral-demo'));
@@ -123,4 +126,19 @@ test("an agent that can't be handed over stays down, and the screen says why", a
   expect(await askAs(lastAgent)).toBe(403);
   expect(await askAs(readAgentEnv())).toBe(200);
   expect(await ownSkills()).toEqual([]);
+});
+
+test('who signs out while still being signed in stays signed out', async () => {
+  const { page, services } = user;
+  await page.evaluate(() => window.api.auth.logout());
+  await services.addFault({ kind: 'slow', path: '/api/v1/users/profile/complete', delayMs: 1_000 });
+  const result = await page.evaluate(async () => {
+    const login = window.api.auth.login('demo@tindral.local', 'tindral-demo');
+    while (!(await window.api.auth.isAuthenticated()).authenticated);
+    await window.api.auth.logout();
+    return login;
+  });
+  expect(result).toMatchObject({ success: false });
+  await page.getByRole('button', { name: 'Sign in with email' }).waitFor();
+  await services.clearFaults();
 });

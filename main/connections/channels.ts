@@ -19,6 +19,8 @@ function registerGoogleChannels(): void {
   const calendarConsent = new GoogleConsent(calendar);
   // The consent pages would know the last user, and connect their account to the next one.
   onAgentHandedOver(() => {
+    gmailConsent.close();
+    calendarConsent.close();
     session.defaultSession
       .clearStorageData({ storages: ['cookies'] })
       .catch((error) => console.error('The consent pages still know the last user:', error));

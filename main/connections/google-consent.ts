@@ -60,6 +60,11 @@ export class GoogleConsent {
     return this.opening;
   }
 
+  /** Whoever it was opened for has left. */
+  close(): void {
+    this.letGo()?.destroy();
+  }
+
   private async bringUp(authPath: string): Promise<Done> {
     const client = getApiClient();
     if (!client) return { success: false, error: 'API client not initialized' };
@@ -69,7 +74,7 @@ export class GoogleConsent {
       return { success: true };
     }
     // It was opened for somebody who has signed out since.
-    this.letGo()?.destroy();
+    this.close();
 
     const { auth_url: address } = await client.get<{ auth_url?: string }>(authPath);
     if (!address || !/^https?:/.test(address)) {

@@ -100,8 +100,14 @@ async function finishSignIn(user: AuthUser, way: string): Promise<SignInResult> 
   restartGateway().catch((error) => {
     console.error(`Failed to restart gateway after ${way}:`, messageOf(error));
   });
+  return tellSignedIn(user) ? { success: true, user } : CANCELLED;
+}
+
+/** Tells the page who is signed in, unless that has changed while the agent was prepared. */
+function tellSignedIn(user: AuthUser): boolean {
+  if (getAuthService()?.getUserId() !== user.id) return false;
   safeSend('auth:state-changed', { authenticated: true, user });
-  return { success: true, user };
+  return true;
 }
 
 /** Answers whether the gateway has to start anew. */
@@ -166,7 +172,7 @@ async function isAuthenticated(): Promise<SignInState> {
     if (!session) return safeSend('auth:state-changed', REFUSED);
     const user = auth.extractUser(session.user);
     if (await prepareAgent(user, 'restore')) await restartGateway().catch(() => {});
-    safeSend('auth:state-changed', { authenticated: true, user });
+    tellSignedIn(user);
   });
   return { authenticated, unreachable: true };
 }

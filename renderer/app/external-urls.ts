@@ -33,3 +33,9 @@ export function useExternalUrls() {
 function resolve(address: string, website: string | undefined): string | undefined {
   return URL.canParse(address, website) ? new URL(address, website).href : undefined;
 }
+
+/** The link that writes to an address, and says nothing else, whatever came as the address. */
+export function mailLink(address: string): string {
+  // Not every mail program takes the escaped sign.
+  return `mailto:${encodeURIComponent(address).replaceAll('%40', '@')}`;
+}

@@ -106,7 +106,8 @@ function Row({ connection, isArmed, onRemove }: RowProps) {
             variant="danger"
             size="sm"
             title="Click again to confirm"
-            onClick={() => onRemove(id)}
+            // The second half of a double click has not read the question.
+            onClick={({ detail }) => detail < 2 && onRemove(id)}
           >
             Delete?
           </Button>

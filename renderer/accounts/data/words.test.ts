@@ -5,6 +5,7 @@ import {
   formatRelationshipLabel,
   getDescription,
   getExtraDataEntries,
+  hrefOf,
   toDatetimeLocalValue,
   truncateId,
 } from './words';
@@ -50,4 +51,13 @@ test('relationships, ids and dates for fields', () => {
   expect(truncateId('123456789012')).toBe('123456789012');
   expect(truncateId('1234567890123')).toBe('1234…0123');
   expect(toDatetimeLocalValue(new Date(2026, 2, 6, 9, 5))).toBe('2026-03-06T09:05');
+});
+
+test('a mail address leads to a mail to nobody else', () => {
+  const identifier_value = 'ada@b.example?bcc=eve%40c.example';
+  const { searchParams, pathname } = new URL(
+    hrefOf({ identifier_type: 'email', identifier_value })!,
+  );
+  expect([...searchParams]).toEqual([]);
+  expect(pathname).toMatch(/^ada@b/);
 });

@@ -1,3 +1,4 @@
+import { mailLink } from '../../app/external-urls';
 import { capitalizeFirst, dateText } from '../../app/words';
 import type { Account, Activity, Identifier } from './records';
 import { activityKind, CONTACT_TYPES, IDENTIFIER_PRIORITY } from './vocabulary';
@@ -83,10 +84,7 @@ export function hrefOf({
   identifier_type,
   identifier_value,
 }: Pick<Identifier, 'identifier_type' | 'identifier_value'>): string | undefined {
-  // Mail programs want the "@" as it is; the rest must not add fields to the mail.
-  if (identifier_type === 'email') {
-    return `mailto:${encodeURIComponent(identifier_value).replaceAll('%40', '@')}`;
-  }
+  if (identifier_type === 'email') return mailLink(identifier_value);
   if (identifier_type !== 'linkedin_url') return undefined;
   return `https://${identifier_value.replace(/^https?:\/\//i, '')}`;
 }

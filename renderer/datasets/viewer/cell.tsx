@@ -1,4 +1,5 @@
 import { memo, type ReactNode } from 'react';
+import { mailLink } from '../../app/external-urls';
 import { cellText, isEmptyCell } from '../data/cells';
 import styles from './table.module.css';
 
@@ -39,7 +40,7 @@ export const DatasetTableCell = memo(
       // Only a window of its own brings it to the mail program.
       return (
         <a
-          href={`mailto:${text}`}
+          href={mailLink(text)}
           target="_blank"
           rel="noreferrer"
           aria-label={`Email ${text}`}

@@ -98,7 +98,7 @@ test('keeps sessions apart, side by side, each with its own queue and memory', a
   expect(await client.result('a-2')).toEqual({ state: 'aborted', text: undefined });
 
   await client.send('a-3', 'thanks', 'chat-a');
-  expect((await client.result('a-3')).text).toBe("You're welcome. What's next?");
+  expect((await client.result('a-3')).text).toBe("You're welcome.");
   const heard = client.frames.filter(({ payload }) => payload?.runId === 'a-1').at(-1);
   expect(heard?.payload?.state).toBe('aborted');
   const roles = historyOf(stateDir, 'chat-a').map(({ role }) => role);

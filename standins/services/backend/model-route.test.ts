@@ -57,6 +57,21 @@ test('takes a message for what it says, whatever was said before it', async () =
   expect(answer).toContain('| Channel |');
 });
 
+test('goes on where a long answer was stopped, and tries a request again that got none', async () => {
+  const say = async (...texts: string[]) => {
+    const messages = texts.map((content, index) => {
+      return { role: index % 2 && texts.length > 2 ? 'assistant' : 'user', content };
+    });
+    return textIn(await ask({ messages, tools: [{}] }));
+  };
+  const whole = await say('Write a long reply');
+  const cut = whole.slice(0, whole.indexOf('2. Find the moment') + 40);
+  const rest = await say('Write a long reply', cut, 'Please continue');
+  expect(rest).toMatch(/^Start from a new hire/);
+  expect(whole.endsWith(rest)).toBe(true);
+  expect(await say('Write a long reply', 'Please continue')).toBe(whole);
+});
+
 test.each([
   [
     '[RUNNING SKILL: News (/news)]\n\n1. Get the news\n2. Sum up',

@@ -6,11 +6,14 @@ import { answerOverview, goOnWithRoutine } from './scripted-overview';
 import { answerStage } from './scripted-pipelines';
 import { readRun } from './scripted-runs';
 import { afterTool, firstCall, firstOfRun, presentResults } from './scripted-skills';
+import { answerSuggestion, triedAgain } from './scripted-suggestions';
 import { longReply, markdownReply, NO_MODEL, titleFor, tryThese } from './scripted-texts';
 
 /** Answers when no model is connected: enough to see every road, and honest about what it is. */
 export function scriptedAnswer(request: ModelRequest, forRouter = false, origin = ''): Block[] {
   const { messages, system, max_tokens, tools } = request;
+  const earlier = triedAgain(messages);
+  if (earlier) return scriptedAnswer({ ...request, messages: earlier }, forRouter, origin);
   const last = messages.at(-1)!;
   const words = newWords(textOf(last.content));
   const isNew = !messages.some(
@@ -56,6 +59,8 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
   if (next?.changes && !run && !agreed && notes.includes(ASK_FIRST))
     return say(`${next.text} ${MAY_I}`);
   if (next) return [...say(next.text), ...(next.call ? [next.call] : [])];
+  const suggested = answerSuggestion(words, messages);
+  if (suggested) return say(suggested);
   if (/\bwhatsapp\b/i.test(words)) return say(whatsAppState(notes));
   if (/\bgeo\b/i.test(words)) return say(ABOUT_GEO);
   if (/\b(long (reply|answer|text|story)|essay|in depth)\b/i.test(words)) return say(longReply());
@@ -93,8 +98,7 @@ function newWords(text: string): string {
 function smallTalk(words: string): string | undefined {
   if (/^(hi|hey|hello|good (morning|afternoon|evening))\b.{0,20}$/i.test(words))
     return `Hello! ${tryThese}`;
-  if (/^(thanks|thank you|thx|great|perfect)\b.{0,20}$/i.test(words))
-    return "You're welcome. What's next?";
+  if (/^(thanks|thank you|thx|great|perfect)\b.{0,20}$/i.test(words)) return "You're welcome.";
   if (/^(who are you|what can you do)\b/i.test(words))
     return `I'm Tindral, your sales research assistant. ${tryThese}`;
   return undefined;

@@ -28,6 +28,7 @@ const DAY: readonly [RegExp, string][] = [
     /\b(completed|got done) today\b/i,
     'What I did myself stands under Activity. This is what moved with your customers:',
   ],
+  [/\bsuggest we do next\b/i, 'Whoever has waited longest is a good start:'],
   [/\bwork on tomorrow\b/i, 'Whoever has waited longest is a good start:'],
 ];
 

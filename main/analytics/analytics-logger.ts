@@ -1,22 +1,22 @@
 import { release } from 'node:os';
 import type { AnalyticsAction, AppInfo } from '../../bridge/analytics';
 import { MAX_MESSAGE_LENGTH, sanitizeErrorMessage } from '../../bridge/error-text';
-import type { OfflineQueue } from './offline-queue';
+import type { OfflineQueue, Report } from './offline-queue';
 
 const BATCH_SIZE = 10;
 const FLUSH_INTERVAL_MS = 5000;
 
-/** Posts one action; false when that failed. */
-type SendAction = (action: AnalyticsAction) => Promise<boolean>;
+/** Posts one report; false when that failed. */
+type SendReport = (report: Report) => Promise<boolean>;
 
 /**
  * Reports to the backend what the application lives through, in the background. What can't be sent
  * waits on disk for the next start.
  */
 export class MainProcessAnalyticsLogger {
-  private queue: AnalyticsAction[] = [];
-  /** Batches on their way; an action leaves its batch once it has arrived. */
-  private readonly inFlight = new Set<AnalyticsAction[]>();
+  private queue: Report[] = [];
+  /** Batches on their way; a report leaves its batch once it has arrived. */
+  private readonly inFlight = new Set<Report[]>();
   private isFlushing = false;
   private isDestroyed = false;
   private readonly timer = setInterval(() => void this.flush(), FLUSH_INTERVAL_MS);
@@ -25,8 +25,9 @@ export class MainProcessAnalyticsLogger {
 
   constructor(
     info: AppInfo,
-    private readonly send: SendAction,
+    private readonly send: SendReport,
     private readonly offline: OfflineQueue,
+    private readonly userId: () => string | null,
   ) {
     const random = Math.random().toString(36).slice(2, 11);
     this.sessionId = `desktop_main_session_${Date.now()}_${random}`;
@@ -36,14 +37,17 @@ export class MainProcessAnalyticsLogger {
   log(action: Partial<AnalyticsAction>): void {
     if (this.isDestroyed) return;
     this.queue.push({
-      action_type: action.action_type || 'unknown',
-      item_type: action.item_type ?? null,
-      item_id: action.item_id ?? null,
-      session_id: this.sessionId,
-      request_data: null,
-      metadata: { ...this.baseMetadata, ...action.metadata },
-      success: action.success ?? true,
-      error_message: action.error_message ?? null,
+      userId: this.userId(),
+      action: {
+        action_type: action.action_type || 'unknown',
+        item_type: action.item_type ?? null,
+        item_id: action.item_id ?? null,
+        session_id: this.sessionId,
+        request_data: null,
+        metadata: { ...this.baseMetadata, ...action.metadata },
+        success: action.success ?? true,
+        error_message: action.error_message ?? null,
+      },
     });
     if (this.queue.length >= BATCH_SIZE) void this.flush();
   }
@@ -72,25 +76,26 @@ export class MainProcessAnalyticsLogger {
     this.isFlushing = false;
   }
 
-  /** Sends what earlier runs could not. */
+  /** Sends what earlier runs of the same user could not. */
   async drainOfflineQueue(): Promise<void> {
-    await this.sendAll(this.offline.drainQueue());
+    const userId = this.userId();
+    if (userId) await this.sendAll(this.offline.drainFor(userId));
   }
 
   /** For the end of the application: whatever has not arrived is kept, before this returns. */
   destroy(): void {
     this.isDestroyed = true;
     clearInterval(this.timer);
-    for (const batch of this.inFlight) this.offline.enqueueActions(batch.splice(0));
-    this.offline.enqueueActions(this.queue.splice(0));
+    for (const batch of this.inFlight) this.offline.enqueue(batch.splice(0));
+    this.offline.enqueue(this.queue.splice(0));
   }
 
   /** One after the other; the first that fails keeps the rest for later. */
-  private async sendAll(batch: AnalyticsAction[]): Promise<void> {
+  private async sendAll(batch: Report[]): Promise<void> {
     this.inFlight.add(batch);
     for (let next = batch[0]; next; next = batch[0]) {
       if (!(await this.send(next))) {
-        this.offline.enqueueActions(batch.splice(0));
+        this.offline.enqueue(batch.splice(0));
       } else if (batch[0] === next) {
         batch.shift();
       }

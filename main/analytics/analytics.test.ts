@@ -6,20 +6,28 @@ import type { AnalyticsAction } from '../../bridge/analytics';
 import { MainProcessAnalyticsLogger } from './analytics-logger';
 import { validateAnalyticsAction } from './channels';
 import { hearConsole, reportErrorsTo, runUnheard } from './error-hooks';
-import { OfflineQueue } from './offline-queue';
+import { OfflineQueue, type Report } from './offline-queue';
+import { reportOf, sendReport } from './reporting';
+
+/** Who is signed in. */
+let userId: string | null;
+const request = vi.fn(async () => null);
+vi.mock('../sign-in/auth-service', () => ({ getAuthService: () => ({ getUserId: () => userId }) }));
+vi.mock('../backend/api-client', () => ({ getApiClient: () => ({ request }) }));
 
 const info = { app_version: '1.2.3', electron_version: '40', os_platform: 'linux' };
 let file: string;
 let offline: OfflineQueue;
-const send = vi.fn<(action: AnalyticsAction) => Promise<boolean>>();
+const send = vi.fn<(report: Report) => Promise<boolean>>();
 let logger: MainProcessAnalyticsLogger;
 
 beforeEach(() => {
   vi.useFakeTimers();
+  userId = 'ada';
   file = join(mkdtempSync(join(tmpdir(), 'analytics-')), 'queue.json');
   offline = new OfflineQueue(() => file);
   send.mockReset().mockResolvedValue(true);
-  logger = new MainProcessAnalyticsLogger(info, send, offline);
+  logger = new MainProcessAnalyticsLogger(info, send, offline, () => userId);
 });
 afterEach(() => {
   logger.destroy();
@@ -29,7 +37,9 @@ afterEach(() => {
 const log = (from: number, to: number) => {
   for (let id = from; id <= to; id++) logger.lifecycle(String(id));
 };
-const ids = (actions: AnalyticsAction[]) => actions.map(({ item_id }) => Number(item_id));
+const ids = (reports: Report[]) => reports.map(({ action }) => Number(action.item_id));
+const kept = (id: number, userId: string | null = 'ada') =>
+  ({ action: { item_id: String(id) }, userId }) as Report;
 
 test('actions are sent in order, ten at once or after five seconds', async () => {
   log(1, 9);
@@ -40,7 +50,7 @@ test('actions are sent in order, ten at once or after five seconds', async () =>
 
   logger.error('auth_proxy', 'cannot read /home/ada/x/y.json', { port: 1 });
   await logger.flush();
-  expect(send).toHaveBeenLastCalledWith({
+  expect(send.mock.lastCall?.[0].action).toEqual({
     action_type: 'error',
     item_type: 'system',
     item_id: 'auth_proxy',
@@ -53,32 +63,56 @@ test('actions are sent in order, ten at once or after five seconds', async () =>
 });
 
 test('what fails waits on disk for the next start, in order', async () => {
-  send.mockImplementation(async ({ item_id }) => item_id === '1');
+  send.mockImplementation(async ({ action }) => action.item_id === '1');
   log(1, 12);
   await vi.advanceTimersByTimeAsync(5000);
   send.mockClear().mockResolvedValue(true);
   await logger.drainOfflineQueue();
   expect(ids(send.mock.calls.flat())).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]);
-  expect(offline.drainQueue()).toEqual([]);
+  expect(offline.drainFor('ada')).toEqual([]);
+});
+
+test('what one user has done is never sent in the name of another', async () => {
+  send.mockResolvedValue(false);
+  log(1, 2);
+  await logger.flush();
+  offline.enqueue([kept(3, null), kept(4, 'ben')]);
+  send.mockClear().mockResolvedValue(true);
+  for (const next of [null, 'ben', 'ada']) {
+    userId = next;
+    await logger.drainOfflineQueue();
+  }
+  expect(ids(send.mock.calls.flat())).toEqual([3, 4, 1, 2]);
+
+  vi.stubEnv('TINDRAL_API_URL', 'https://backend.example');
+  const click = { action_type: 'click' } as AnalyticsAction;
+  expect(await sendReport(reportOf(click))).toBe(true);
+  userId = null;
+  // The page's last clicks arrive when their user has signed out already.
+  const last = reportOf(click);
+  userId = 'ben';
+  expect(await sendReport(last)).toBe(false);
+  expect(request).toHaveBeenCalledOnce();
+  vi.unstubAllEnvs();
 });
 
 test('quitting keeps what has not arrived, an old rest included, and ends the logger', async () => {
-  offline.enqueueActions([{ item_id: '0' } as AnalyticsAction]);
+  offline.enqueue([kept(0)]);
   send.mockReturnValue(new Promise(() => {}));
   void logger.drainOfflineQueue();
   log(1, 12);
   logger.destroy();
   log(13, 13);
-  expect(ids(offline.drainQueue())).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]);
+  expect(ids(offline.drainFor('ada'))).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12]);
 });
 
 test('the queue on disk keeps the newest 500 and survives damage', () => {
   writeFileSync(file, '{"pend');
-  const actions = Array.from({ length: 600 }, (_, id) => ({ item_id: String(id) }));
-  offline.enqueueActions(actions.slice(0, 300) as AnalyticsAction[]);
-  offline.enqueueActions(actions.slice(300) as AnalyticsAction[]);
-  const kept = ids(offline.drainQueue());
-  expect([kept.length, kept[0], kept.at(-1)]).toEqual([500, 100, 599]);
+  const reports = Array.from({ length: 600 }, (_, id) => kept(id));
+  offline.enqueue(reports.slice(0, 300));
+  offline.enqueue(reports.slice(300));
+  const left = ids(offline.drainFor('ada'));
+  expect([left.length, left[0], left.at(-1)]).toEqual([500, 100, 599]);
 });
 
 test.each([

@@ -1,18 +1,19 @@
 import { ALLOWED_ACTION_TYPES, type AnalyticsAction } from '../../bridge/analytics';
 import { handle } from '../shell/channels';
-import { getAppInfo, offlineQueue, sendAction } from './reporting';
+import { getAppInfo, offlineQueue, reportOf, sendReport } from './reporting';
 
 const MAX_RECORD_LENGTH = 10_000;
 
 export function registerAnalyticsChannels(): void {
   handle('analytics:log-action', async (action) => {
     if (!validateAnalyticsAction(action)) return { success: false };
-    const success = await sendAction(action);
-    if (!success) offlineQueue.enqueueActions([action]);
+    const report = reportOf(action);
+    const success = await sendReport(report);
+    if (!success) offlineQueue.enqueue([report]);
     return { success };
   });
   handle('analytics:queue-action', (action) => {
-    if (validateAnalyticsAction(action)) offlineQueue.enqueueActions([action]);
+    if (validateAnalyticsAction(action)) offlineQueue.enqueue([reportOf(action)]);
   });
   handle('analytics:get-app-info', getAppInfo);
 }

@@ -2,9 +2,10 @@ import { join } from 'node:path';
 import { app } from 'electron';
 import type { AnalyticsAction, AppInfo } from '../../bridge/analytics';
 import { getApiClient } from '../backend/api-client';
+import { getAuthService } from '../sign-in/auth-service';
 import { MainProcessAnalyticsLogger } from './analytics-logger';
 import { reportErrorsTo, runUnheard } from './error-hooks';
-import { OfflineQueue } from './offline-queue';
+import { OfflineQueue, type Report } from './offline-queue';
 
 /** No report may hold up those behind it. */
 const SEND_LIMIT_MS = 15_000;
@@ -21,10 +22,21 @@ export function getAppInfo(): AppInfo {
   };
 }
 
-/** Posts one action as the signed-in user. Only to an address that somebody has set. */
-export async function sendAction(action: AnalyticsAction): Promise<boolean> {
+let lastUserId: string | null = null;
+
+/** Who uses the application, or did last: what comes in right after a sign-out is about them still. */
+function currentUserId(): string | null {
+  lastUserId = getAuthService()?.getUserId() ?? lastUserId;
+  return lastUserId;
+}
+
+export const reportOf = (action: AnalyticsAction): Report => ({ action, userId: currentUserId() });
+
+/** Posts one action in the name of its user. Only to an address that somebody has set. */
+export async function sendReport({ action, userId }: Report): Promise<boolean> {
   const client = getApiClient();
   if (!client || !process.env.TINDRAL_API_URL) return false;
+  if (userId && userId !== getAuthService()?.getUserId()) return false;
   const limit = AbortSignal.timeout(SEND_LIMIT_MS);
   try {
     await runUnheard(() => client.request('POST', '/analytics/log-action', action, limit));
@@ -42,7 +54,7 @@ export function getAnalyticsLogger(): MainProcessAnalyticsLogger | null {
 }
 
 export function initAnalyticsLogger(): MainProcessAnalyticsLogger {
-  logger ??= new MainProcessAnalyticsLogger(getAppInfo(), sendAction, offlineQueue);
+  logger ??= new MainProcessAnalyticsLogger(getAppInfo(), sendReport, offlineQueue, currentUserId);
   return logger;
 }
 

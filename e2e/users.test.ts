@@ -33,6 +33,8 @@ const ownSkills = () =>
       .filter(({ author }) => author === 'user')
       .map(({ name }) => name),
   );
+const routines = () =>
+  user.page.evaluate(async () => (await window.api.cron.list()).map(({ name }) => name));
 const dealWithAcme = () =>
   user.page.evaluate(async () => {
     const answer = await window.api.alive.getDealContext({ companyName: 'Acme' });
@@ -65,6 +67,9 @@ test("the next user of the machine finds neither the last one's key nor their ag
 
   const skill = { name: 'Mine', description: '', category: 'Custom', instructions: 'Do it' };
   await user.page.evaluate((skill) => window.api.skills.create(skill), skill);
+  await user.page.evaluate(() => window.api.cron.createFromNL('every day at 8 check my deals'));
+  const own = await routines();
+  expect(own).toContain('My Deals');
   await user.page.evaluate(() => {
     const about = { id: 'e', type: 'deal_created', source: 'test', companyName: 'Acme' };
     return window.api.alive.processEvent({ ...about, timestamp: new Date(), payload: {} });
@@ -91,7 +96,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
   expect(aboutTheUser()).not.toContain(name);
   await whenConnected();
   expect(await isLinked()).toBe(false);
-  expect(await ownSkills()).toEqual([]);
+  expect([await ownSkills(), await routines()]).toEqual([[], []]);
   expect(await dealWithAcme()).toBe('');
   expect(await user.page.context().cookies(cookie.url)).toEqual([]);
   await expect.poll(async () => (await consent).isClosed()).toBe(true);
@@ -100,7 +105,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
   await user.page.evaluate(() => window.api.auth.login('demo@tindral.local', 'tindral-demo'));
   await whenConnected();
   expect(await isLinked()).toBe(true);
-  expect(await ownSkills()).toEqual(['Mine']);
+  expect([await ownSkills(), await routines()]).toEqual([['Mine'], own]);
   expect(await dealWithAcme()).toContain('New deal created');
 });
 

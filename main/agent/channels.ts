@@ -54,8 +54,11 @@ export function registerAgentChannels(): void {
     datasetLink: (tableId) => `${getTindralWebUrl()}/datasets/${tableId}`,
   });
   chatTurns = turns;
-  // What one user's agent found is not for the next one's.
-  onAgentHandedOver(() => jobs.stop('disconnected'));
+  // What one user has asked for, and what their agent found, is not for the next one's.
+  onAgentHandedOver(() => {
+    turns.callOff();
+    jobs.stop('disconnected');
+  });
   new SignInFailsafe(async () => getAuthService()?.ensureFreshToken()).listenTo(client);
   runRegistry.onChange = (runningTaskIds) => safeSend('task:running-state', { runningTaskIds });
   handle('task:get-running', () => ({ runningTaskIds: runRegistry.runningTaskIds() }));

@@ -1,7 +1,7 @@
-import { appendFileSync, mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { appendFileSync, linkSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { GatewayLog } from './gateway-log';
 
 const start = (call: string) =>
@@ -50,10 +50,20 @@ test('what is written from now on is read, line by line, and from one day to the
   await hears('r browser é1', 'closed', 'r browser 2');
 });
 
-test("a link to someone's file is not followed", async () => {
+test.each([
+  ["a link to someone's file", () => symlinkSync(join(folder, 'elsewhere'), todaysFile())],
+  [
+    "another user's file",
+    () => {
+      linkSync(join(folder, 'elsewhere'), todaysFile());
+      vi.spyOn(process, 'getuid').mockReturnValue(statSync(todaysFile()).uid + 1);
+      onTestFinished(() => void vi.restoreAllMocks());
+    },
+  ],
+])('%s is not followed', async (_, layTrap) => {
   const elsewhere = join(folder, 'elsewhere');
   appendFileSync(elsewhere, '');
-  symlinkSync(elsewhere, todaysFile());
+  layTrap();
   log.start();
   appendFileSync(elsewhere, line(start('1')));
   await vi.waitFor(() => expect(log).toMatchObject({ isFirstLook: false, path: '' }));

@@ -19,11 +19,12 @@ function setUp() {
   });
   const abortAgent = vi.fn(async (sessionKey?: string) => void calls.push(`abort ${sessionKey}`));
   const prepareGateway = vi.fn(async (_sessionKey: string, _calledOff: AbortSignal) => {});
+  const stopJobs = vi.fn();
   let runs = 0;
   const turns = new ChatTurns({
     registry,
     classify,
-    jobs: { isAtWork: () => false, stop: () => {} },
+    jobs: { isAtWork: () => false, stop: stopJobs },
     client: { sendMessage, abortAgent, generateRunId: () => `run-${++runs}` },
     send: (_channel, ...[payload]) => void shown.push(payload as AgentMessageEvent),
     freshenSignIn: async () => {},
@@ -31,7 +32,17 @@ function setUp() {
     getSkillManifest: () => [{ folder: 'x', name: 'x', description: 'x' }],
     onUserMessage: () => {},
   });
-  return { registry, shown, calls, classify, prepareGateway, sendMessage, abortAgent, turns };
+  return {
+    registry,
+    shown,
+    calls,
+    stopJobs,
+    classify,
+    prepareGateway,
+    sendMessage,
+    abortAgent,
+    turns,
+  };
 }
 let room: ReturnType<typeof setUp>;
 beforeEach(() => {
@@ -84,27 +95,34 @@ test.each([
   expect([calls, shown, registry.runningTaskIds()]).toEqual([[], [], []]);
 });
 
-test('a stop while the message waits for the gateway frees the conversation at once', async () => {
-  const { turns, calls, prepareGateway, abortAgent, registry } = room;
-  abortAgent.mockRejectedValue(new Error('Not connected'));
-  prepareGateway.mockImplementation((_, calledOff) => once(calledOff, 'abort').then(() => {}));
-  const sending = turns.send('Hi', 'x');
-  await expect.poll(() => prepareGateway).toHaveBeenCalled();
-  expect(registry.runningTaskIds()).toEqual(['x']);
-  expect(await turns.stop('x')).toEqual({ success: true });
-  expect(registry.runningTaskIds()).toEqual([]);
-  expect(await sending).toEqual({ success: true });
-  expect(calls).toEqual([]);
-});
+test.each([
+  ['a stop', async () => expect(await room.turns.stop('x')).toEqual({ success: true })],
+  ['another user', async () => room.turns.callOff()],
+])(
+  '%s keeps a message that waits for the gateway from it, and frees the conversation',
+  async (_, end) => {
+    const { turns, calls, prepareGateway, abortAgent, registry } = room;
+    abortAgent.mockRejectedValue(new Error('Not connected'));
+    prepareGateway.mockImplementation((_, calledOff) => once(calledOff, 'abort').then(() => {}));
+    const sending = turns.send('Hi', 'x');
+    await expect.poll(() => prepareGateway).toHaveBeenCalled();
+    expect(registry.runningTaskIds()).toEqual(['x']);
+    await end();
+    expect(registry.runningTaskIds()).toEqual([]);
+    expect(await sending).toEqual({ success: true });
+    expect(calls).toEqual([]);
+  },
+);
 
 test('stop words stop only what runs; otherwise they are a message', async () => {
-  const { turns, calls, registry } = room;
+  const { turns, calls, registry, stopJobs } = room;
   const text = 'cancel my meeting with Bob';
   await turns.send(text, 'x');
   await turns.send(text, 'y');
   await turns.send(text, 'x');
   expect(calls).toEqual([`send x: ${text} (busy: x)`, `send y: ${text} (busy: x,y)`, 'abort x']);
   expect(registry.runningTaskIds()).toEqual(['y']);
+  expect(stopJobs).toHaveBeenCalledExactlyOnceWith('stopped', 'x');
 });
 
 test('a message that the gateway refuses leaves nothing running', async () => {

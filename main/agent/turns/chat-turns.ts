@@ -84,6 +84,14 @@ export class ChatTurns {
     });
   }
 
+  /** The agent has become another user's: what was still on its way to it must not reach theirs. */
+  callOff(): void {
+    for (const sending of this.sendings) {
+      sending.stop();
+      this.deps.registry.clearPendingSend(sending.sessionKey);
+    }
+  }
+
   /** Stops a conversation's work and tells the agent what became of it. */
   async stopAndTell(sessionKey: string, message: string): Promise<Done> {
     const stopped = await this.stop(sessionKey);

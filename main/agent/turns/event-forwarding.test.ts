@@ -58,9 +58,9 @@ test('a text that only reports progress sends the progress and no message', () =
   expect(sent).toEqual([['lead-progress', expect.objectContaining({ found: 3, sessionKey: 'x' })]]);
 });
 
-test("a tool call without a session is given its run's conversation", () => {
+test("a tool call belongs to its run's conversation, whatever session it names", () => {
   registry.bind('r', 'x');
-  client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1 });
+  client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1, sessionKey: 'main' });
   expect(sent).toEqual([
     ['agent:tool-call', { runId: 'r', tool: 'read', timestamp: 1, sessionKey: 'x' }],
   ]);

@@ -11,6 +11,7 @@ afterEach(() => vi.useRealTimers());
 
 test('a run unknown so far goes to the conversation it names, and to no other that waits for one', () => {
   expect(registry.resolve('a', task(1))).toBe(task(1));
+  registry.bind('a', task(3));
   registry.addPendingSend(task(2));
   expect(registry.resolve('routine', 'main')).toBeUndefined();
   expect(registry.resolve('unnamed', undefined)).toBeUndefined();

@@ -118,8 +118,21 @@ test('a routine deleted while its job is being made leaves none', async () => {
   const { id } = service.createRoutine({ name: 'A', prompt: 'x', schedule: { type: 'daily' } });
   await vi.waitFor(() => expect(gateway.sent('cron.list').length).toBeGreaterThan(1));
   service.deleteRoutine(id);
-  await sync.syncAllToGateway();
+  await sync.syncRoutineToGateway(id);
   expect(jobs.size).toBe(0);
+});
+
+test('jobs that are not ours stay, and ours too when nobody can read whose they are', async () => {
+  const { gateway, jobs, names } = await startGateway();
+  for (const name of ['Call Ada', 'Tindral Routine: A'])
+    jobs.set(name, { id: name, name, enabled: true, payload: { text: '' } });
+  writeFileSync(join(folder, 'cron-routines.json'), '{"half');
+  await (await launch(gateway)).connect();
+  expect(names()).toEqual(['Call Ada', 'Tindral Routine: A']);
+
+  rmSync(join(folder, 'cron-routines.json'));
+  await (await launch(gateway)).connect();
+  expect(names()).toEqual(['Call Ada']);
 });
 
 test('routines of one name keep a job each, and find them again when their ids are lost', async () => {
@@ -185,6 +198,8 @@ test('output alone is enough to know of a run; a failed one is told as failed', 
   gateway.say('cron.fired', { jobName, runId: 'cron-2' });
   const data = { phase: 'error', error: 'All models failed' };
   gateway.say('agent', { runId: 'cron-2', sessionKey: 'main', stream: 'lifecycle', data });
+  const removed = 'Tindral Routine: Removed';
+  gateway.say('heartbeat', { status: 'skipped', preview: 'Nobody asked', jobName: removed });
   gateway.say('heartbeat', { status: 'skipped', preview: 'Of a reminder', jobName: 'Call Ada' });
   await vi.waitFor(() => expect(notify).toHaveBeenCalledTimes(3));
 

@@ -23,7 +23,7 @@ const MEETING = { appId: 'calendar', title: 'Call with Acme', eventId: 'acme' };
 /** A page in which nothing records yet, and what it asks for. */
 function open() {
   const recordOnCard = fakeEvent<{ appId: string; title: string; eventId?: string }>();
-  const [activateSession, create] = [vi.fn(), vi.fn()];
+  const [activateSession, create, openExternal] = [vi.fn(), vi.fn(), vi.fn()];
   create.mockResolvedValue({ success: true, data: { id: 'new' } });
   const detection = {
     onOverlayRecord: recordOnCard.subscribe,
@@ -34,7 +34,7 @@ function open() {
   fakeBridge({
     meetings: { detection } as unknown as Api<typeof meetings>,
     tindral: { apiProxy: create },
-    openExternal: async () => {},
+    openExternal,
   });
   const startRecording = vi.fn(async (recordingMeetingId: string) => {
     Object.assign(recording, { recordingMeetingId });
@@ -48,7 +48,16 @@ function open() {
       </UIProvider>
     </RecordingCtx>,
   );
-  return { recordOnCard, detection, activateSession, create, recorder, recording, startRecording };
+  return {
+    recordOnCard,
+    detection,
+    activateSession,
+    create,
+    openExternal,
+    recorder,
+    recording,
+    startRecording,
+  };
 }
 
 test('a meeting that the backend refuses is told of, and recorded at the second try', async () => {
@@ -68,6 +77,17 @@ test('a meeting that the backend refuses is told of, and recorded at the second 
   const meeting = { title: 'Call with Acme', calendar_event_id: 'acme' };
   expect(create).toHaveBeenLastCalledWith('POST', '/meetings/', meeting);
   expect(activateSession).toHaveBeenCalledExactlyOnceWith('calendar', 'acme');
+});
+
+test('an invitation opens a meeting, and no other page', async () => {
+  const { recorder, openExternal } = open();
+  const meeting = 'https://acme.zoom.us/j/1';
+  for (const meet_link of ['https://zoom.us.evil.example/j/1', 'file:///etc/passwd', meeting]) {
+    const day = { start_time: '2025-03-05', end_time: '2025-03-05' };
+    const row = { id: 1, google_event_id: meet_link, meet_link, ...day };
+    await joinAndRecord(recorder, readEvents({ events: [row] })[0]!);
+  }
+  expect(openExternal.mock.calls).toEqual([[meeting]]);
 });
 
 test('an event has one recording, whoever asks for it and how often', async () => {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { FakeClock } from '../../../bridge/fake-clock';
 import { DetectionOverlay, type OverlayRequest } from './overlay';
+import { getOverlayHtml } from './overlay-page';
 
 const card = (title: string, meetLink?: string): OverlayRequest => ({
   title,
@@ -65,6 +66,13 @@ test('only a link to a meeting is opened', () => {
   overlay.show(card('A', 'https://acme.zoom.us/j/1'));
   overlay.join();
   expect(openLink).toHaveBeenCalledExactlyOnceWith('https://acme.zoom.us/j/1');
+});
+
+test('what a stranger calls their meeting is text on the card, and nothing else', () => {
+  const name = '<img src=x onerror="alert(1)">';
+  const page = getOverlayHtml({ ...card(name), subtitle: name }, '');
+  expect(page).not.toContain('<img');
+  expect(page.split('&lt;img src=x onerror=&quot;alert(1)&quot;&gt;')).toHaveLength(3);
 });
 
 test('a card serves only the user to whom it was shown', () => {

@@ -65,9 +65,11 @@ const inPieces = (bytes: Uint8Array, count: number) =>
   );
 
 const sendTrack = async (track: RecordingTrack, pieces = 3) => {
-  for (const piece of inPieces(sound[track], pieces)) {
-    await ask('meetings:recording:transcribe-track-chunk', piece, track);
-  }
+  await Promise.all(
+    inPieces(sound[track], pieces).map((piece) =>
+      ask('meetings:recording:transcribe-track-chunk', piece, track),
+    ),
+  );
 };
 
 const transcriptOf = async (meetingId: string) => {
@@ -161,6 +163,14 @@ test('nothing outside the recordings is read or deleted, nor written without a r
   expect((await ask('meetings:recording:start', '../../x')).success).toBe(false);
   expect(await ask('meetings:recording:chunk', sound.mic)).toBeNull();
   expect(await ask('meetings:recording:state')).toMatchObject({ isRecording: false });
+
+  await ask('meetings:recording:start', A);
+  const track = '/../../../you' as RecordingTrack;
+  expect(await ask('meetings:recording:chunk', sound.mic, track)).toBeNull();
+  expect(await ask('meetings:recording:transcribe-track-chunk', sound.mic, track)).toMatchObject({
+    success: false,
+  });
+  await ask('meetings:recording:stop');
 });
 
 test('who lacks a program hears which, and the sound is kept', async () => {

@@ -11,6 +11,7 @@ let bridge: ReturnType<typeof fakeMeetings>;
 let widget: Record<'pause' | 'resume' | 'stop', () => void>;
 let level: number;
 let recorder: MeetingRecorder;
+let signOut: () => void;
 let give: (stream: Stream, text: string) => void;
 const capture = vi.fn<typeof captureSound>();
 const apiProxy = vi.fn();
@@ -79,7 +80,7 @@ beforeEach(() => {
     };
   });
   recorder = new MeetingRecorder(capture);
-  recorder.connect();
+  signOut = recorder.connect();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -279,6 +280,20 @@ test('a recording in which nothing was heard ends with a word about that, and no
   expect(recorder.get()).toMatchObject({ isRecording: false, processingStage: null });
   expect(recorder.get().error).toContain('No sound was heard');
   expect(bridge.transcribe).not.toHaveBeenCalled();
+});
+
+test('nothing listens on once its user has signed out, however far it was', async () => {
+  await record('A');
+  signOut();
+  await vi.waitFor(() => expect(asked.slice(-3)).toEqual(['release', 'hide', 'stop']));
+  expect(recorder.get().isRecording).toBe(false);
+
+  signOut = recorder.connect();
+  const starting = record('B');
+  signOut();
+  await starting;
+  expect(asked.slice(-4)).toEqual(['start B', 'release', 'hide', 'stop']);
+  expect(recorder.get().isRecording).toBe(false);
 });
 
 test('a page that was loaded anew closes the recording it has lost', async () => {

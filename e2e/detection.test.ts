@@ -22,6 +22,9 @@ test('a card tells of the next call; one click joins and records it', async () =
   await card.getByRole('button', { name: 'Join & Record' }).click();
   await expect.poll(() => find('Recording')).toBeDefined();
   await user.services.clearFaults();
+  // Sooner than by itself, unless that comes first.
+  const tryAgain = user.page.getByRole('button', { name: 'Try again' });
+  await tryAgain.click({ timeout: 5000 }).catch(() => {});
 
   await user.page.getByRole('button', { name: 'Stop recording' }).waitFor();
   expect(await find('Meeting detected')).toBeUndefined();

@@ -33,7 +33,7 @@ export function MeetingsPanel() {
   const calendar = useCalendarEvents(DAYS_AROUND, DAYS_AROUND);
   const [tab, setTab] = useTab();
   const [isAdding, setIsAdding] = useState(false);
-  const { isRecording, isStarting, error, start } = useStart();
+  const { isRecording, isStarting, error, dismissError, start } = useStart();
 
   // Until it is known, most people have one.
   const hasCalendar = calendar.connected || calendar.loading || calendar.failure !== null;
@@ -93,7 +93,15 @@ export function MeetingsPanel() {
         </div>
       )}
       {error && !isRecording && (
-        <Banner tone="error" className={styles.error}>
+        <Banner
+          tone="error"
+          className={styles.error}
+          action={
+            <IconButton label="Dismiss" onClick={dismissError}>
+              <X />
+            </IconButton>
+          }
+        >
           {error}
         </Banner>
       )}
@@ -151,13 +159,18 @@ function useStart() {
     mutationFn: (work: (recorder: RecordingSource) => Promise<void>) => work(recorder),
     onError: (reason) => console.error('[Meetings] Failed to start recording:', reason),
   });
+  // What the user has tried last comes before what went wrong in a recording before that.
+  const problem = begin.error ? errorText(begin.error, 'Failed to start recording') : error;
+  const [dismissed, setDismissed] = useState<string | null>(null);
   return {
     isRecording,
     isStarting: begin.isPending,
-    // What the user has tried last comes before what went wrong in a recording before that.
-    error: begin.error ? errorText(begin.error, 'Failed to start recording') : error,
+    error: problem === dismissed ? null : problem,
+    dismissError: () => setDismissed(problem),
     start: (work: (recorder: RecordingSource) => Promise<void>) => {
-      if (!begin.isPending) begin.mutate(work);
+      if (begin.isPending) return;
+      setDismissed(null);
+      begin.mutate(work);
     },
   };
 }

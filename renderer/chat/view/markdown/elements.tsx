@@ -1,84 +1,109 @@
-import { type ComponentProps, isValidElement, type MouseEvent, type ReactNode } from 'react';
-import type { Components } from 'react-markdown';
-import { useUI } from '../../../app/ui-state';
-import { type InAppLinkTarget, parseInAppLink } from './addresses';
+import type { Token } from 'markdown-it';
+import { createElement, Fragment, type ReactNode } from 'react';
+import { markdownUrlTransform } from './addresses';
 import { CodeBlock } from './code-block';
+import { Link } from './link';
 import styles from './markdown.module.css';
 import { RemoteImage } from './remote-image';
 
-/** How the elements of a text are drawn, where a stylesheet alone doesn't do. */
-export const elements: Components = {
-  a: ({ node: _, ...props }) => <Link {...props} />,
-  img: ({ src, alt }) => <RemoteImage src={typeof src === 'string' ? src : ''} alt={alt ?? ''} />,
-  pre: ({ children }) => {
-    const code = isValidElement<ComponentProps<'code'>>(children) ? children.props : {};
-    const language = /language-(\S+)/.exec(code.className ?? '')?.[1];
-    return <CodeBlock language={language}>{String(code.children ?? '')}</CodeBlock>;
-  },
-  table: ({ node: _, ...props }) => (
-    <div className={styles.tableBox}>
-      <table {...props} />
-    </div>
-  ),
-};
-
-function Link({ href = '', children, ...rest }: ComponentProps<'a'>) {
-  const target = parseInAppLink(href);
-  if (target) {
-    return (
-      <InAppLink href={href} leadsTo={target}>
-        {children}
-      </InAppLink>
-    );
+/** Draws what was read. `prefix` keeps the places within one text apart from those of others. */
+export function elementsOf(tokens: readonly Token[], prefix: string): ReactNode {
+  const root: ReactNode[] = [];
+  const open: { token: Token; children: ReactNode[] }[] = [];
+  for (const token of tokens) {
+    if (token.nesting === 1) {
+      open.push({ token, children: [] });
+      continue;
+    }
+    const closed = token.nesting === -1 ? open.pop() : undefined;
+    const element = closed
+      ? elementAround(closed.token, closed.children, prefix)
+      : elementAlone(token, prefix);
+    (open.at(-1)?.children ?? root).push(element);
   }
-  // Footnotes lead to places in the text itself.
-  if (href.startsWith('#')) {
-    return (
-      <a {...rest} href={href}>
-        {children}
-      </a>
-    );
+  return createElement(Fragment, null, ...root);
+}
+
+function elementAround(token: Token, children: ReactNode[], prefix: string): ReactNode {
+  const { type, tag, meta, hidden } = token;
+  const given = (token.attrs ?? []).map(([name, value]) => [name, String(value)]);
+  const attributes: Record<string, string> = Object.fromEntries(given);
+  const content = createElement(Fragment, null, ...children);
+  // The paragraphs of a list without gaps.
+  if (hidden) return content;
+  switch (type) {
+    case 'link_open':
+      return (
+        <Link href={markdownUrlTransform(attributes.href ?? '')} title={attributes.title}>
+          {content}
+        </Link>
+      );
+    case 'table_open':
+      return (
+        <div className={styles.tableBox}>
+          <table>{content}</table>
+        </div>
+      );
+    case 'th_open':
+    case 'td_open': {
+      const textAlign = /\w+$/.exec(attributes.style ?? '')?.[0];
+      return createElement(tag, { style: { textAlign } }, content);
+    }
+    case 'footnote_block_open':
+      return (
+        <section aria-label="Footnotes">
+          <ol>{content}</ol>
+        </section>
+      );
+    case 'footnote_open':
+      return <li id={`${prefix}note-${numberOf(meta)}`}>{content}</li>;
+    default:
+      return createElement(tag, attributes, content);
   }
-  return (
-    <a
-      {...rest}
-      href={href || undefined}
-      target="_blank"
-      rel="noopener noreferrer"
-      onClick={(event) => openOutside(event, href)}
-    >
-      {children}
-    </a>
-  );
 }
 
-function InAppLink({
-  href,
-  leadsTo,
-  children,
-}: {
-  href: string;
-  leadsTo: InAppLinkTarget;
-  children: ReactNode;
-}) {
-  const ui = useUI();
-  const open = (event: MouseEvent) => {
-    event.preventDefault();
-    if (leadsTo.kind === 'tab') ui.setActiveSidebarItem(leadsTo.tab);
-    else if (leadsTo.kind === 'campaign') ui.openCampaign(leadsTo.id);
-    else ui.openDatasetFromAccounts(leadsTo.id);
-  };
-  return (
-    <a href={href} onClick={open}>
-      {children}
-    </a>
-  );
+function elementAlone(token: Token, prefix: string): ReactNode {
+  const { type, tag, content, info, meta, children } = token;
+  switch (type) {
+    case 'text':
+    case 'text_special':
+      return content;
+    case 'inline':
+      return elementsOf(children ?? [], prefix);
+    case 'softbreak':
+      return '\n';
+    case 'code_inline':
+      return <code>{content}</code>;
+    case 'code_block':
+    case 'fence':
+      return <CodeBlock language={/^\S+/.exec(info)?.[0]}>{content}</CodeBlock>;
+    case 'image': {
+      const address = markdownUrlTransform(String(token.attrGet('src') ?? ''));
+      return <RemoteImage src={address} alt={textOf(children ?? [])} />;
+    }
+    case 'task':
+      return <input type="checkbox" disabled checked={meta?.isDone === true} />;
+    case 'footnote_ref':
+      return (
+        <sup>
+          <a id={`${prefix}${placeOf(meta)}`} href={`#${prefix}note-${numberOf(meta)}`}>
+            {numberOf(meta)}
+          </a>
+        </sup>
+      );
+    case 'footnote_anchor':
+      return (
+        <a href={`#${prefix}${placeOf(meta)}`} aria-label="Back to the text">
+          {' ↩'}
+        </a>
+      );
+    default:
+      return createElement(tag);
+  }
 }
 
-function openOutside(event: MouseEvent, href: string) {
-  event.preventDefault();
-  if (!URL.canParse(href)) return;
-  window.api
-    .openExternal(href)
-    .catch((error) => console.error('[Chat] The link could not be opened:', error));
-}
+const textOf = (tokens: readonly Token[]) => tokens.map(({ content }) => content).join('');
+
+const numberOf = (meta: Token['meta']) => Number(meta?.id) + 1;
+/** One footnote may be pointed to from several places. */
+const placeOf = (meta: Token['meta']) => `from-${numberOf(meta)}-${meta?.subId}`;

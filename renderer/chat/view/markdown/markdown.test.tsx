@@ -103,6 +103,19 @@ test('code without a language keeps its lines, and references reach across block
 });
 
 test.each([
+  [
+    '- [x] Called\n- [ ] Wrote',
+    'checked=""/>Called</li><li><input type="checkbox" disabled=""/>Wrote',
+  ],
+  ['| a |\n|--:|\n| 1 |', '<td style="text-align:right">1</td>'],
+  ['At www.acme.com.', '<a href="http://www.acme.com"'],
+  ['Mail ann@acme.com', '<a href="mailto:ann@acme.com"'],
+  ['Said[^1]\n\n[^1]: By *Ann*', 'note-1"><p>By <em>Ann</em>'],
+])('%j is set as %s', (text, drawn) => {
+  expect(html(text)).toContain(drawn);
+});
+
+test.each([
   ['quotes', '>'.repeat(4_000)],
   ['lists', '- '.repeat(3_000)],
   ['emphasis', '**'.repeat(3_000)],

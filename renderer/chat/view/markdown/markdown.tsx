@@ -1,11 +1,8 @@
 import { memo, useId, useState } from 'react';
-import ReactMarkdown from 'react-markdown';
-import remarkGfm from 'remark-gfm';
-import type { Data, Plugin } from 'unified';
-import { markdownUrlTransform } from './addresses';
 import { BlockSplitter, hasDefinitions } from './block-splitter';
-import { elements } from './elements';
+import { elementsOf } from './elements';
 import styles from './markdown.module.css';
+import { parseMarkdown } from './parse';
 import { isTangled, PlainOnFailure, PlainText } from './plain-text';
 import { settleTail } from './settle-tail';
 import { useArrivingText } from './use-arriving-text';
@@ -70,31 +67,16 @@ const Part = memo(
     before.length === now.length && before.every((block, index) => block === now[index]),
 );
 
-const PLUGINS = [gfmBuiltOnce()];
-
-/** The tables behind `remark-gfm` take longer to build than most blocks to parse. */
-function gfmBuiltOnce(): Plugin {
-  const tables: Data = {};
-  remarkGfm.call({ data: () => tables } as never);
-  return function () {
-    Object.assign(this.data(), tables);
-  };
-}
-
 const Block = memo(function Block({ text }: { text: string }) {
-  // Every reply counts its footnotes from 1: each leads to its own.
-  const clobberPrefix = useId();
   if (isTangled(text)) return <PlainText>{text}</PlainText>;
   return (
     <PlainOnFailure text={text}>
-      <ReactMarkdown
-        remarkPlugins={PLUGINS}
-        remarkRehypeOptions={{ clobberPrefix }}
-        components={elements}
-        urlTransform={markdownUrlTransform}
-      >
-        {text}
-      </ReactMarkdown>
+      <Elements text={text} />
     </PlainOnFailure>
   );
 });
+
+function Elements({ text }: { text: string }) {
+  // Every reply counts its footnotes from 1: each leads to its own.
+  return elementsOf(parseMarkdown(text), useId());
+}

@@ -7,7 +7,8 @@ export function benchMarkdown(/** @type {import('playwright-core').Browser} */ b
     /** @type {{ first: number, all: number }[]} */
     const openings = [];
     for (let time = 0; time < 5; time++) openings.push(await page.evaluate('bench.open()'));
-    const { frames, touched } = await page.evaluate('bench.stream()');
+    const { steps: short } = await page.evaluate('bench.stream(2_000)');
+    const { steps: long, touched } = await page.evaluate('bench.stream(128_000)');
     return [
       {
         name: 'Open a conversation of 100 long messages, median',
@@ -19,18 +20,24 @@ export function benchMarkdown(/** @type {import('playwright-core').Browser} */ b
         unit: 'ms',
       },
       {
-        name: 'Draw the rest of it, median',
+        name: 'Until the whole of it is drawn, median',
         value: part(
           openings.map(({ all }) => all),
           0.5,
         ),
-        budget: 3000,
+        budget: 500,
         unit: 'ms',
       },
       {
-        name: 'Grow a reply of 32 kB, p95 of a frame',
-        value: part(frames, 0.95),
+        name: 'A step of a reply of 2 kB, median',
+        value: part(short, 0.5),
         budget: 8,
+        unit: 'ms',
+      },
+      {
+        name: 'A step of one of 128 kB',
+        value: part(long, 0.5),
+        budget: 1.5 * part(short, 0.5),
         unit: 'ms',
       },
       { name: 'Other messages redrawn meanwhile', value: touched, budget: 0, unit: '' },

@@ -65,21 +65,23 @@ async function open(): Promise<{ first: number; all: number }> {
 }
 
 /**
- * What each frame costs while a reply grows from 32 kB on, layout included, and how many of the
- * other messages were touched meanwhile.
+ * What each step of 40 characters costs when a reply has grown to this length, layout included, and how
+ * many of the other messages were touched meanwhile.
  */
-async function stream(): Promise<{ frames: number[]; touched: number }> {
+async function stream(reached: number): Promise<{ steps: number[]; touched: number }> {
   const sessionKey = chat.conversations.activeTaskId.value!;
-  const grow = (length: number) =>
-    say({ type: 'progress', content: textOf(length), runId: 'run', sessionKey });
-  grow(31_000);
-  while (document.querySelectorAll('article').length <= MESSAGES) await nextFrame();
+  const runId = crypto.randomUUID();
+  const tell = (type: 'progress' | 'result', length: number) =>
+    say({ type, content: textOf(length), runId, sessionKey });
+  const grow = (length: number) => tell('progress', length);
+  const count = document.querySelectorAll('article').length;
   // Warm: what a reply costs once it has been growing for a while.
-  for (let length = 31_000; length < 32_000; length += 40) {
+  for (let length = reached - 1_000; length < reached; length += 40) {
     grow(length);
     await nextFrame();
     await nextTask();
   }
+  while (document.querySelectorAll('article').length === count) await nextFrame();
 
   const others = [...document.querySelectorAll('article')].slice(0, -1);
   const touched = new Set<Element>();
@@ -98,18 +100,20 @@ async function stream(): Promise<{ frames: number[]; touched: number }> {
     attributes: true,
   });
 
-  const frames: number[] = [];
+  const steps: number[] = [];
   const clock = measureFrames();
-  for (let length = 32_000; length < 36_000; length += 40) {
+  for (let length = reached; length < reached + 4_000; length += 40) {
     clock.spent = 0;
     clock.measure(() => grow(length));
     await nextFrame();
     await nextTask();
-    frames.push(clock.spent);
+    steps.push(clock.spent);
   }
   clock.end();
   observer.disconnect();
-  return { frames, touched: touched.size };
+  tell('result', reached + 4_000);
+  while (document.querySelector('[data-growing]')) await nextFrame();
+  return { steps, touched: touched.size };
 }
 
 /** Makes React finish within the frame that began the work, so that all of its time counts. */

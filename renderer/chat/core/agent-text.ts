@@ -11,7 +11,8 @@ export function filterExtensionReferences(text: string): string {
     if (sentence.length > LONGEST_ADVICE) return sentence;
     // What follows such advice belongs to it: "Let me know when the tab is attached."
     isAdvice =
-      ADVICE.some((pattern) => pattern.test(sentence)) || (isAdvice && !NAMED.test(sentence));
+      (SUBJECT.test(sentence) && ADVICE.some((pattern) => pattern.test(sentence))) ||
+      (isAdvice && !NAMED.test(sentence));
     return isAdvice
       ? REWRITES.reduce((said, [pattern, better]) => said.replace(pattern, better), sentence)
       : sentence;
@@ -31,6 +32,8 @@ const LONGEST_ADVICE = 500;
 /** A sentence that names an extension speaks for itself. */
 const NAMED = /extension/i;
 
+/** What any such advice is about: most sentences need no closer look. */
+const SUBJECT = /extension|relay|icon|\btab\b/i;
 const ADVICE: readonly RegExp[] = [
   // The agent's own, by name.
   /browser relay|(?:tindral|moltbot) extension/i,

@@ -45,7 +45,7 @@ export function AgentRow({ message, text, isLatest }: Props) {
           <span className={styles.divider} />
           <Rating messageId={message.id} />
         </div>
-        {text && needsBrowserHelp(text) && <BrowserHelp />}
+        {!isWriting && needsBrowserHelp(text) && <BrowserHelp />}
       </div>
     </div>
   );

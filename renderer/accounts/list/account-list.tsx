@@ -86,7 +86,7 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
         >
           {({ accounts, total }) => (
             <>
-              <ul className={styles.rows}>
+              <ul>
                 {accounts.map((account) => (
                   <li key={account.id}>
                     <AccountRow account={account} isOpen={account.id === openId} onOpen={onOpen} />

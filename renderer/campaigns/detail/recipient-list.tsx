@@ -32,7 +32,7 @@ export function RecipientList({ campaign, recipients, recipientTotal, allTemplat
   return (
     <>
       <LastFailure actions={actions} />
-      <ul className={styles.list}>
+      <ul>
         {recipients.map((recipient) => (
           <RecipientRow
             key={recipient.id}

@@ -17,7 +17,7 @@ interface Props {
 /** A week as a list, where there is no room for a grid. */
 export function ListMode({ weekDays, events, now, selectedId, onSelect, onJoinAndRecord }: Props) {
   return (
-    <ol className={styles.week}>
+    <ol>
       {weekDays.map((day, index) => {
         const dayEvents = getEventsForDay(events, day);
         const isToday = isSameDay(day, now);

@@ -70,7 +70,7 @@ export function ConnectionRow({ title, isPrimary, status, tone, problem, childre
 }
 
 export function ConnectionList({ children }: { children: ReactNode }) {
-  return <ul className={styles.list}>{children}</ul>;
+  return <ul>{children}</ul>;
 }
 
 interface EmptyProps {

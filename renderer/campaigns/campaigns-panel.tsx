@@ -88,7 +88,7 @@ function Views({ onClose }: { onClose: () => void }) {
         )}
         {hasTemplates && (
           <div className={styles.slot} hidden={view.name !== 'templates'}>
-            <TemplatesView onBack={toList} onClose={close} />
+            <TemplatesView isShown={view.name === 'templates'} onBack={toList} onClose={close} />
           </div>
         )}
         {view.name === 'detail' && (

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { type KeyboardEvent, useState } from 'react';
+import { useState } from 'react';
 import { useWebsite } from '../app/external-urls';
 import { errorText } from '../app/friendly-errors';
 import { testSendCampaign } from '../app/rest';
@@ -27,25 +27,22 @@ export function TestSendModal({ campaignId, templateVars, onClose }: Props) {
         }),
       ),
   });
-  const isReady = address.includes('@') && !test.isPending;
-  const sendOnEnter = (event: KeyboardEvent) => {
-    if (event.key === 'Enter' && !event.nativeEvent.isComposing && isReady) test.mutate();
-  };
 
   return (
     <Dialog
       open
       title="Send Test Email"
       onClose={onClose}
+      onSubmit={() => test.mutate()}
       actions={
         <>
           <Button onClick={onClose}>Close</Button>
           <Button
+            type="submit"
             variant="primary"
             aria-label="Send test email"
-            disabled={!isReady}
+            disabled={!address.includes('@')}
             busy={test.isPending && 'Sending…'}
-            onClick={() => test.mutate()}
           >
             Send Test
           </Button>
@@ -61,7 +58,6 @@ export function TestSendModal({ campaignId, templateVars, onClose }: Props) {
           placeholder="you@company.com"
           value={address}
           onChange={setAddress}
-          onKeyDown={sendOnEnter}
         />
         {templateVars.length > 0 && <h3>Template variables</h3>}
         {templateVars.map((name) => (

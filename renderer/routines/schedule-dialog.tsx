@@ -44,14 +44,15 @@ export function ScheduleDialog({ taken, onClose }: Props) {
       open
       onClose={onClose}
       title="Schedule a skill"
+      onSubmit={() => save.mutate()}
       actions={
         <>
           <Button onClick={onClose}>Cancel</Button>
           <Button
+            type="submit"
             variant="primary"
             disabled={!skill || !time}
             busy={save.isPending && 'Saving...'}
-            onClick={() => save.mutate()}
           >
             Schedule
           </Button>

@@ -3,6 +3,7 @@ import { lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { NO_FILE_SELECTED, SAVE_CANCELLED } from '../../bridge/dialog';
 import type { Done } from '../../bridge/results';
 import type { SkillImportResult } from '../../bridge/skills';
+import { usePassing } from '../app/timers';
 import { useUI, useUIState } from '../app/ui-state';
 import { Banner, ConfirmDialog, IconButton, Loading, PanelHeader, Tabs } from '../ui';
 import { Browse } from './browse/browse';
@@ -42,7 +43,9 @@ export function SkillsStudio() {
   const found = filterSkills(state.skills ?? [], filter);
   const [tab, setTab] = useState<Tab>('browse');
   const [editedId, setEditedId] = useState<string>();
-  const [notice, setNotice] = useState<Notice>();
+  const [notice, showNotice] = usePassing<Notice>(NOTICE_MS);
+  const setNotice = (next?: Notice) =>
+    showNotice(next, next?.tone === 'success' ? NOTICE_MS : Number.POSITIVE_INFINITY);
   const guard = useGuard();
   const isCopying = useRef(false);
 
@@ -55,11 +58,6 @@ export function SkillsStudio() {
     show('build');
     setEditedId(id);
   };
-  useEffect(() => {
-    if (notice?.tone !== 'success') return;
-    const timer = setTimeout(() => setNotice(undefined), NOTICE_MS);
-    return () => clearTimeout(timer);
-  }, [notice]);
   useRequestedTab((next) => guard.leave(() => show(next)));
 
   const tell = (result: Done, success: string) => {

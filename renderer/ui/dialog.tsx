@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import type { ReactNode } from 'react';
+import type { FormEvent, ReactNode } from 'react';
 import styles from './dialog.module.css';
 import { IconButton } from './icon-button';
 import { useFocusReturn } from './use-focus-return';
@@ -14,6 +14,8 @@ interface Props {
   children?: ReactNode;
   /** The buttons at the foot, the main one last. */
   actions?: ReactNode;
+  /** Makes the dialog a form: its submit button calls this, and so does Enter in a field. */
+  onSubmit?: () => void;
   /** For what needs more room than a question. */
   wide?: boolean;
   /** For what a stray click must not undo: only Escape and the cross close it. */
@@ -31,10 +33,23 @@ export function Dialog({
   description,
   children,
   actions,
+  onSubmit,
   wide,
   staysOnOutsideClick = false,
 }: Props) {
   const focusReturn = useFocusReturn();
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    // For React a form around the dialog's owner holds this one, too.
+    event.stopPropagation();
+    onSubmit?.();
+  };
+  const body = (
+    <>
+      {children}
+      {actions && <footer className={styles.actions}>{actions}</footer>}
+    </>
+  );
   return (
     <Radix.Root open={open} onOpenChange={(next) => !next && onClose()}>
       <Radix.Portal>
@@ -57,8 +72,7 @@ export function Dialog({
           {description && (
             <Radix.Description className={styles.description}>{description}</Radix.Description>
           )}
-          {children}
-          {actions && <footer className={styles.actions}>{actions}</footer>}
+          {onSubmit ? <form onSubmit={submit}>{body}</form> : body}
           {/* Last, so that the way with Tab begins at what the dialog is about. */}
           <Radix.Close asChild>
             <IconButton className={styles.close} label="Close">

@@ -6,11 +6,16 @@ export function useFocusInside(view: RefObject<HTMLElement | null>, isOn: boolea
     if (!isOn) return;
     const element = view.current;
     const opener = document.activeElement;
+    const surroundings = element?.parentElement?.closest<HTMLElement>('[tabindex="-1"]');
     if (!element?.contains(opener)) element?.focus({ preventScroll: true });
     return () => {
       const current = document.activeElement;
       const isLost = current === document.body || element?.contains(current);
-      if (isLost && opener instanceof HTMLElement) opener.focus({ preventScroll: true });
+      if (!isLost) return;
+      // What opened it may be gone: a dialog's button, a row of a list that was loaded anew.
+      const isThere = opener !== document.body && opener?.checkVisibility();
+      const next = isThere ? (opener as HTMLElement) : surroundings;
+      next?.focus({ preventScroll: true });
     };
   }, [view, isOn]);
 }

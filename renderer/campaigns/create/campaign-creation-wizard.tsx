@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
-import { Banner, Button, IconButton, PanelHeader } from '../../ui';
+import { Banner, Button, IconButton, PanelHeader, useFocusInside } from '../../ui';
 import panel from '../campaigns-panel.module.css';
 import { type useConnections, useCreateCampaign, useEmailTemplates } from '../data/queries';
 import { EmailTemplateEditor } from '../templates/email-template-editor';
@@ -32,6 +32,8 @@ export function CampaignCreationWizard({ connections, onComplete, onBack, onClos
   const [templateId, setTemplateId] = useState('');
   const [isWritingTemplate, setIsWritingTemplate] = useState(false);
   const templates = useEmailTemplates();
+  const view = useRef<HTMLElement>(null);
+  useFocusInside(view, true);
   const creation = useCreateCampaign();
 
   const { channel, subject, body } = message;
@@ -41,7 +43,7 @@ export function CampaignCreationWizard({ connections, onComplete, onBack, onClos
   const isDetails = step === 0;
 
   return (
-    <section className={panel.view} aria-label="New campaign">
+    <section ref={view} className={panel.view} tabIndex={-1} aria-label="New campaign">
       <PanelHeader
         title="New Campaign"
         subtitle={CAMPAIGN_WIZARD_STEPS[step]}

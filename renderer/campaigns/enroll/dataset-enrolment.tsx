@@ -1,8 +1,16 @@
 import { ArrowLeft, CircleCheck, Table2, TriangleAlert } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { useAfter } from '../../app/timers';
-import { Banner, Button, EmptyState, IconButton, QueryView, SwitchRow } from '../../ui';
+import {
+  Banner,
+  Button,
+  EmptyState,
+  IconButton,
+  QueryView,
+  SwitchRow,
+  useFocusInside,
+} from '../../ui';
 import { validateEnrollmentVariables } from '../data/column-warnings';
 import {
   enrolmentRequest,
@@ -100,6 +108,9 @@ function MappingStep({ campaign, templates, variables, dataset, onBack, onDone }
   const [onePerCompany, setOnePerCompany] = useState(true);
   const enrolment = useEnrollFromDataset(campaign.id);
 
+  const view = useRef<HTMLDivElement>(null);
+  useFocusInside(view, true);
+
   const wanted = mapperVariables(campaign, variables);
   // A column may have gone since it was chosen.
   const isMapped = (name: string) => !!columns.data?.includes(mapping.get(name) ?? '');
@@ -115,7 +126,7 @@ function MappingStep({ campaign, templates, variables, dataset, onBack, onDone }
   };
 
   return (
-    <div className={styles.mapping}>
+    <div ref={view} className={styles.mapping} tabIndex={-1}>
       <header>
         <IconButton label="Choose another dataset" disabled={enrolment.isPending} onClick={onBack}>
           <ArrowLeft />

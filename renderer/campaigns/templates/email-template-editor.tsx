@@ -44,6 +44,7 @@ export function EmailTemplateEditor({ template, onSaved, onCancel }: Props) {
         <Tabs label="Template" tabs={TABS} value={tab} onChange={setTab} />
         <div className={`${panel.form} ${styles.fields}`} hidden={tab !== 'edit'}>
           <TextField
+            autoFocus
             label="Template name"
             placeholder="e.g. Cold Outreach V1"
             value={name}

@@ -27,12 +27,14 @@ const FILTERS = [
 ] as const;
 
 interface Props {
+  /** It lives on while one looks at something else. */
+  isShown: boolean;
   onBack: () => void;
   onClose: (() => void) | undefined;
 }
 
 /** The messages that campaigns can send again and again. */
-export function TemplatesView({ onBack, onClose }: Props) {
+export function TemplatesView({ isShown, onBack, onClose }: Props) {
   const query = useEmailTemplates();
   const [filter, setFilter] = useState<(typeof FILTERS)[number]['id']>('all');
   /** The template that is written: null for a new one. */
@@ -40,11 +42,11 @@ export function TemplatesView({ onBack, onClose }: Props) {
   const [leaving, setLeaving] = useState<EmailTemplate>();
   const toList = () => setEdited(undefined);
   const view = useRef<HTMLElement>(null);
-  useFocusInside(view, true);
+  useFocusInside(view, isShown && edited === undefined);
 
   if (edited !== undefined) {
     return (
-      <section className={panel.view} aria-label="Template">
+      <section key="editor" className={panel.view} aria-label="Template">
         <PanelHeader title={edited ? 'Edit template' : 'New template'} onBack={toList} />
         <EmailTemplateEditor template={edited ?? undefined} onSaved={toList} onCancel={toList} />
       </section>

@@ -1,4 +1,4 @@
-import { type FormEvent, useId, useState } from 'react';
+import { useState } from 'react';
 import { getFriendlyErrorMessage } from '../../app/friendly-errors';
 import { Banner, Button, Dialog, TextField } from '../../ui';
 import type { Request } from './additions';
@@ -20,18 +20,14 @@ interface Props {
 
 export function AddColumnDialog({ request, onClose }: Props) {
   const [name, setName] = useState('');
-  const formId = useId();
   const { isPending, error, mutate } = request;
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    if (name.trim() && !isPending) mutate(name.trim(), { onSuccess: onClose });
-  };
   return (
     <Dialog
       open
       onClose={onClose}
       title="Add column"
+      onSubmit={() => mutate(name.trim(), { onSuccess: onClose })}
       description="Describe the data point you want. We'll enrich every row."
       actions={
         <>
@@ -41,7 +37,6 @@ export function AddColumnDialog({ request, onClose }: Props) {
           <Button
             variant="primary"
             type="submit"
-            form={formId}
             busy={isPending && 'Starting…'}
             disabled={!name.trim()}
           >
@@ -50,16 +45,14 @@ export function AddColumnDialog({ request, onClose }: Props) {
         </>
       }
     >
-      <form id={formId} onSubmit={submit}>
-        <TextField
-          data-autofocus
-          aria-label="Column"
-          placeholder="e.g. CEO email"
-          value={name}
-          onChange={setName}
-          readOnly={isPending}
-        />
-      </form>
+      <TextField
+        data-autofocus
+        aria-label="Column"
+        placeholder="e.g. CEO email"
+        value={name}
+        onChange={setName}
+        readOnly={isPending}
+      />
       <p className={styles.caption}>Suggestions</p>
       <div className={styles.suggestions}>
         {SUGGESTIONS.map((text) => (

@@ -1,7 +1,15 @@
 import { CloudOff, RotateCw } from 'lucide-react';
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { briefErrorText } from '../../app/friendly-errors';
-import { Banner, Button, EmptyState, Loading, PanelHeader, SearchField } from '../../ui';
+import {
+  Banner,
+  Button,
+  EmptyState,
+  Loading,
+  PanelHeader,
+  SearchField,
+  useFocusInside,
+} from '../../ui';
 import { searchRows } from '../data/cells';
 import type { Follower } from '../data/follower';
 import { useDataset } from '../data/queries';
@@ -39,6 +47,8 @@ export function DatasetView({
   const [dialog, setDialog] = useState<'find-more' | 'add-column' | null>(null);
   const findMore = useFindMore(datasetId, follower);
   const addColumn = useAddColumn(datasetId, follower);
+  const view = useRef<HTMLElement>(null);
+  useFocusInside(view, onBack !== undefined);
   // Typing never waits for the rows.
   const rowSearch = useDeferredValue(search);
   const shown = useMemo(
@@ -50,7 +60,7 @@ export function DatasetView({
 
   if (!data || !shown) {
     return (
-      <section className={styles.view} aria-label="Dataset">
+      <section ref={view} className={styles.view} tabIndex={-1} aria-label="Dataset">
         {onBack && <PanelHeader title="" onBack={onBack} backLabel="All datasets" />}
         {error ? (
           <div role="alert">
@@ -80,7 +90,7 @@ export function DatasetView({
   const unseenError = dialog ? null : (findMore.error ?? addColumn.error);
 
   return (
-    <section className={styles.view} aria-label={data.table.name}>
+    <section ref={view} className={styles.view} tabIndex={-1} aria-label={data.table.name}>
       <DatasetHeader
         dataset={shown}
         onBack={onBack}

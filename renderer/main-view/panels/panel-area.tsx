@@ -19,6 +19,8 @@ export function PanelArea() {
         className={styles.panel}
         aria-label={capitalizeFirst(id)}
         data-panel={id}
+        // Takes the focus when what had it is gone.
+        tabIndex={-1}
         hidden={id !== activeSidebarItem}
       >
         <div className={styles.dragStrip} />

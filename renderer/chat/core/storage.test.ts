@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ConversationStorage, initializeStorage } from './storage';
+import { StorageRoom } from './storage-room';
 import { FakeArchive, FakeStorage, settled, TestWindow } from './test-window';
 import type { AgentMessage, ChatMessage } from './types';
 
@@ -122,6 +123,18 @@ test('what finds no room is written once old conversations have moved', async ()
   expect(store.loadTaskMessages('4')).toEqual(talk(8));
   expect(store.loadTaskMessages('1')).toBeUndefined();
   expect(await store.fetchTaskMessages('1')).toEqual(talk(8));
+});
+
+test('a conversation leaves local storage only once the archive has it as it is now', async () => {
+  const storage = new FakeStorage();
+  const archive = new FakeArchive();
+  const room = new StorageRoom(storage, archive, { transcripts: 'said_', tasks: 'tasks_' });
+  storage.setItem('said_1', 'Hello');
+  archive.put = async () => storage.setItem('said_1', 'Hello again');
+  expect(await room.make()).toBe(false);
+  archive.put = () => Promise.reject(new Error('disk full'));
+  await expect(room.make()).rejects.toThrow('disk full');
+  expect(storage.getItem('said_1')).toBe('Hello again');
 });
 
 test.each(['{"half', '{}', 'null', '[null, 5, {}]'])('damaged records %s count as none', (text) => {

@@ -168,6 +168,9 @@ test('nothing is written over a profile that can not be read', async () => {
   await expect(updateOnboardingPrefs({ role: 'Founder' })).rejects.toThrow();
   await signInDemo();
   expect(await storedProfile()).toEqual(before);
+  const full = { success: false, error: 'Disk full' };
+  vi.spyOn(auth, 'upsertUserProfile').mockResolvedValueOnce(full);
+  expect(await saveOnboardingData({ name: 'Somebody' })).toEqual(full);
 });
 
 test('the page changes only the columns that are its own, to values that fit', () => {

@@ -19,6 +19,7 @@ test('two conversations work at once, and each keeps to its own transcript', asy
   main.runs(first, second);
   main.says(second, 'run-2', 'Dear');
   main.says(first, 'run-1', 'Looking for');
+  main.emit('agent:tool-call', { runId: 'run-1', sessionKey: first, timestamp: 1, tool: 'read' });
   chat.conversations.switchTask(first);
   main.says(first, 'run-1', 'Looking for leads');
   chat.conversations.switchTask(second);
@@ -27,6 +28,7 @@ test('two conversations work at once, and each keeps to its own transcript', asy
 
   expect(window.lines(first)).toEqual(['user: Find leads', 'result: Found three']);
   expect(window.lines(second)).toEqual(['user: Write a mail', 'progress: Dear']);
+  expect(chat.transcripts.of(first).value[1]).toMatchObject({ toolCalls: [{ tool: 'read' }] });
   expect([window.isWorking(first), window.isWorking(second)]).toEqual([false, true]);
   expect(chat.conversations.find(first)?.hasUnread).toBe(true);
   expect(chat.conversations.find(second)?.hasUnread).toBe(false);
@@ -87,6 +89,8 @@ test('what belongs to no conversation of this user is dropped', async () => {
 
   const bob = await TestWindow.connected(storage, 'bob');
   const before = [...storage.entries.keys()];
+  const call = { runId: 'run-2', sessionKey: hers, timestamp: 1, tool: 'read' };
+  bob.main.emit('agent:tool-call', call);
   bob.main.says(hers, 'run-1', 'For Ada', { type: 'result' });
   await bob.clock.advance(60_000);
   expect([...storage.entries.keys()]).toEqual(before);

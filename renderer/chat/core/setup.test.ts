@@ -118,6 +118,16 @@ test('answers that could not be saved are kept, sent again, and nobody is asked 
   expect([...storage.entries.keys()].some((key) => key.includes('unsaved'))).toBe(false);
 });
 
+test('answers that were left here don’t replace those that the profile has got since', async () => {
+  const storage = machineOf('ada', { tindral_wizard_unsaved_ada: '{"name":"Old"}' });
+  const { main } = start(storage, profile({ onboarding_completed: true }));
+  const save = vi.fn().mockResolvedValue({ success: true });
+  main.answers.saveOnboardingData = save;
+  await settled();
+  expect(save).not.toHaveBeenCalled();
+  expect(storage.entries.has('tindral_wizard_unsaved_ada')).toBe(false);
+});
+
 test('the next user of the machine finds nothing of the last, who loses nothing', async () => {
   const storage = machineOf('ada', {
     ...DONE,

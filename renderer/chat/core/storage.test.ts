@@ -130,7 +130,7 @@ test('a conversation leaves local storage only once the archive has it as it is 
   const archive = new FakeArchive();
   const room = new StorageRoom(storage, archive, { transcripts: 'said_', tasks: 'tasks_' });
   storage.setItem('said_1', 'Hello');
-  archive.put = async () => storage.setItem('said_1', 'Hello again');
+  archive.put = async () => void storage.setItem('said_1', 'Hello again');
   expect(await room.make()).toBe(false);
   archive.put = () => Promise.reject(new Error('disk full'));
   await expect(room.make()).rejects.toThrow('disk full');

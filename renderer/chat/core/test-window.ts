@@ -48,6 +48,8 @@ export class FakeMain {
   readonly sent: Parameters<BridgeApi['sendMessage']>[] = [];
   readonly sentFiles: Parameters<BridgeApi['sendMessageWithAttachments']>[] = [];
   readonly aborted: (string | undefined)[] = [];
+  /** What was asked of the agent about its projects, and in which conversation. */
+  readonly projects: [wish: string, taskId: string][] = [];
   /** Replace any of these to play a fault. */
   readonly answers = {
     connect: (async () => ({ success: true })) as BridgeApi['connect'],
@@ -96,6 +98,10 @@ export class FakeMain {
       this.listeners.set(channel, all.add(heard));
       return () => all.delete(heard);
     };
+    const project = (wish: string) => (id: string, taskId: string) => {
+      this.projects.push([wish, taskId]);
+      return answers.project(id, taskId);
+    };
     const members = {
       connect: () => answers.connect(),
       checkHealth: () => answers.checkHealth(),
@@ -117,9 +123,9 @@ export class FakeMain {
         return answers.abortAgent(taskId);
       },
       disconnect: async () => {},
-      pauseProject: (id: string, taskId: string) => answers.project(id, taskId),
-      resumeProject: (id: string, taskId: string) => answers.project(id, taskId),
-      cancelProject: (id: string, taskId: string) => answers.project(id, taskId),
+      pauseProject: project('pause'),
+      resumeProject: project('resume'),
+      cancelProject: project('cancel'),
       auth: { logout: async () => ({ success: true }) },
       byok: { getConfig: async () => ({ enabled: false }) },
       user: {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { FakeStorage, settled, TestWindow } from '../test-window';
 import { hasTaskToolCalls } from './detect';
+import type { ProjectAction } from './projects';
 import { extractProgress, nameProject } from './wording';
 import { actionHistory, workOf } from './work';
 
@@ -123,11 +124,11 @@ test('what is stopped or cut off is never taken for finished', async () => {
   expect(work(last).map(([, status]) => status)).toEqual(['failed', 'needs_attention']);
 });
 
-test('a project follows what the agent answers to pause and resume', async () => {
+test('a project follows what the agent answers to pause, resume and stop', async () => {
   const window = await atWork();
   const { chat, main, open } = window;
   const [project] = chat.projects.all.value;
-  const act = (action: 'pause' | 'resume') => chat.projects.act(project!.id, action);
+  const act = (action: ProjectAction) => chat.projects.act(project!.id, action);
   main.answers.project = async () => ({ success: false, error: 'Not connected' });
   expect(await act('pause')).toEqual({ success: false, error: 'Not connected' });
   expect(work(window)[0]?.[1]).toBe('running');
@@ -140,6 +141,10 @@ test('a project follows what the agent answers to pause and resume', async () =>
   await act('resume');
   main.says(open, 'run-3', 'All 10 are there.', { type: 'result' });
   expect(work(window)[0]?.[1]).toBe('completed');
+
+  chat.conversations.createTask();
+  await act('stop');
+  expect(main.projects).toEqual(['pause', 'pause', 'resume', 'cancel'].map((wish) => [wish, open]));
 });
 
 test('a short title takes the place of the detected name', async () => {

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { act, useState } from 'react';
+import { act, useRef, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { mount } from '../app/testing';
 import {
@@ -12,6 +12,7 @@ import {
   QueryView,
   SearchField,
   Select,
+  useFocusInside,
 } from '.';
 
 const find = <Found extends HTMLElement>(selector: string) =>
@@ -230,6 +231,33 @@ test('an Escape closes a tooltip and, in the same press, what lies under it', as
   press('Escape');
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(find('[role=tooltip]')).toBeNull();
+});
+
+function Detail() {
+  const view = useRef<HTMLElement>(null);
+  useFocusInside(view, true);
+  return <section ref={view} tabIndex={-1} />;
+}
+
+test('a detail takes the focus and gives it back, to the panel if its row is gone', () => {
+  const page = (hasRow: boolean, isOpen: boolean) => (
+    <main tabIndex={-1}>
+      {hasRow && <button type="button">Row</button>}
+      {isOpen && <Detail />}
+    </main>
+  );
+  const { render } = mount(page(true, false));
+  const row = find('button');
+  row.focus();
+  render(page(true, true));
+  expect(document.activeElement).toBe(find('section'));
+  render(page(true, false));
+  expect(document.activeElement).toBe(row);
+
+  render(page(true, true));
+  render(page(false, true));
+  render(page(false, false));
+  expect(document.activeElement).toBe(find('main'));
 });
 
 test.each([

@@ -6,7 +6,7 @@ import { useNow } from '../app/timers';
 import { useUI, useUIState } from '../app/ui-state';
 import { useVisited } from '../app/views';
 import { counted } from '../app/words';
-import { Badge, Banner, Button, IconButton, PanelHeader, Tabs } from '../ui';
+import { Badge, Banner, Button, IconButton, LiveDot, PanelHeader, Tabs } from '../ui';
 import { ScheduleTab } from './calendar/schedule-tab';
 import { DAYS_AROUND } from './calendar/stepper';
 import { getEventsForDay } from './calendar/times';
@@ -53,7 +53,7 @@ export function MeetingsPanel() {
       >
         {isRecording ? (
           <Badge tone="error">
-            <span className={styles.live} />
+            <LiveDot tone="error" />
             Live
           </Badge>
         ) : (

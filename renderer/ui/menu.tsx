@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import { DropdownMenu as Radix } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
+import list from './floating-list.module.css';
 import styles from './menu.module.css';
 import { isFocusTaken } from './use-focus-return';
 
@@ -18,7 +19,7 @@ export function Menu({ trigger, children, align = 'end', side = 'bottom' }: Menu
       <Radix.Trigger asChild>{trigger}</Radix.Trigger>
       <Radix.Portal>
         <Radix.Content
-          className={styles.menu}
+          className={`${list.list} ${styles.menu}`}
           align={align}
           side={side}
           sideOffset={6}
@@ -48,7 +49,7 @@ export function MenuItem({ icon, danger, isCurrent, children, ...rest }: ItemPro
   return (
     <Radix.Item
       {...rest}
-      className={styles.item}
+      className={`${list.row} ${styles.item}`}
       data-danger={danger || undefined}
       aria-current={isCurrent || undefined}
     >

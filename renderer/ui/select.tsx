@@ -1,7 +1,9 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { Select as Radix } from 'radix-ui';
 import { useId } from 'react';
+import list from './floating-list.module.css';
 import styles from './select.module.css';
+import field from './text-field.module.css';
 
 interface Props<Value extends string> {
   /** Shown above the control, unless `hideLabel` leaves it to screen readers. */
@@ -25,9 +27,9 @@ export function Select<Value extends string>({
   // Radix takes no empty value, which is a common one for "all": it gets the options' places.
   const chosen = options.findIndex((option) => option.value === value);
   return (
-    <div className={styles.field}>
+    <div className={field.field}>
       {!hideLabel && (
-        <label className={styles.label} htmlFor={id}>
+        <label className={field.label} htmlFor={id}>
           {label}
         </label>
       )}
@@ -53,14 +55,18 @@ export function Select<Value extends string>({
         </Radix.Trigger>
         <Radix.Portal>
           <Radix.Content
-            className={styles.list}
+            className={`${list.list} ${styles.list}`}
             position="popper"
             sideOffset={5}
             collisionPadding={8}
           >
             <Radix.Viewport>
               {options.map((option, index) => (
-                <Radix.Item key={option.value} value={String(index)} className={styles.option}>
+                <Radix.Item
+                  key={option.value}
+                  value={String(index)}
+                  className={`${list.row} ${styles.option}`}
+                >
                   <Radix.ItemText>{option.label}</Radix.ItemText>
                   <Radix.ItemIndicator className={styles.tick}>
                     <Check aria-hidden />

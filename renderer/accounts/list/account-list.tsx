@@ -1,7 +1,14 @@
 import { Plus, SearchX, Users } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { useIsWide } from '../../app/use-is-wide';
-import { BrandMark, Button, EmptyState, FilterPills, QueryView, SearchField } from '../../ui';
+import {
+  BrandMark,
+  Button,
+  EmptyState,
+  FilterPills,
+  ListPane,
+  QueryView,
+  SearchField,
+} from '../../ui';
 import { ConnectionsDialog } from '../connections/connections-dialog';
 import {
   type ListRequest,
@@ -36,7 +43,6 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
   const [dialog, setDialog] = useState<'create' | 'connections'>();
   const { data: counts } = useAccountCounts();
   const query = useAccounts(request);
-  const isWide = useIsWide();
   const list = useRef<HTMLDivElement>(null);
   const isSearch = request.search.trim() !== '';
   const pageCount = isSearch ? 0 : Math.ceil((query.data?.total ?? 0) / PAGE_SIZE);
@@ -47,7 +53,7 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
   useEffect(() => void list.current?.scrollTo(0, 0), [request]);
 
   return (
-    <div className={styles.view} hidden={hidden} data-wide={isWide || undefined}>
+    <ListPane hidden={hidden}>
       <div className={styles.controls}>
         <div data-demo-tour="accounts-search">
           <SearchField
@@ -128,7 +134,7 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
         />
       )}
       {dialog === 'connections' && <ConnectionsDialog onClose={() => setDialog(undefined)} />}
-    </div>
+    </ListPane>
   );
 }
 

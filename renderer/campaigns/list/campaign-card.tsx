@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { CampaignStatusBadge } from '../campaign-status-badge';
+import card from '../card.module.css';
 import { ChannelTile } from '../channel-icon';
 import type { Campaign } from '../data/records';
 import { counted, formatRelativeDate } from '../data/words';
@@ -17,7 +18,7 @@ export function CampaignCard({ campaign, isOpen, onOpen }: Props) {
   return (
     <button
       type="button"
-      className={styles.card}
+      className={`${card.card} ${styles.card}`}
       aria-label={`Open campaign: ${name}`}
       aria-current={isOpen || undefined}
       onClick={() => onOpen(id)}

@@ -1,16 +1,17 @@
 import { SearchX, Send } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { useUI } from '../../app/ui-state';
-import { useIsWide } from '../../app/use-is-wide';
 import {
   type Brand,
   BrandMark,
   Button,
   EmptyState,
   FilterPills,
+  ListPane,
   QueryView,
   SearchField,
 } from '../../ui';
+import card from '../card.module.css';
 import { useCampaigns, type useConnections } from '../data/queries';
 import type { Campaign } from '../data/records';
 import { FILTER_LABELS } from '../data/vocabulary';
@@ -36,7 +37,6 @@ export function CampaignListView({
   onNewCampaign,
 }: Props) {
   const query = useCampaigns();
-  const isWide = useIsWide();
   const [filter, setFilter] = useState<Filter>('all');
   const [search, setSearch] = useState('');
   const campaigns = query.data ?? [];
@@ -46,7 +46,7 @@ export function CampaignListView({
   );
 
   return (
-    <section className={styles.view} hidden={hidden} data-wide={isWide || undefined}>
+    <ListPane hidden={hidden}>
       <div className={styles.controls}>
         <SearchField
           label="Search campaigns"
@@ -91,7 +91,7 @@ export function CampaignListView({
             found.length === 0 ? (
               <EmptyState icon={SearchX} title="No campaigns match your filter." />
             ) : (
-              <ul>
+              <ul className={card.cards}>
                 {found.map((campaign) => (
                   <li key={campaign.id}>
                     <CampaignCard
@@ -106,7 +106,7 @@ export function CampaignListView({
           }
         </QueryView>
       </div>
-    </section>
+    </ListPane>
   );
 }
 

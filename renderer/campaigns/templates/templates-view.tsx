@@ -12,6 +12,7 @@ import {
   useFocusInside,
 } from '../../ui';
 import panel from '../campaigns-panel.module.css';
+import card from '../card.module.css';
 import { ChannelTile } from '../channel-icon';
 import { useDeleteTemplate, useEmailTemplates } from '../data/queries';
 import type { EmailTemplate } from '../data/records';
@@ -88,7 +89,7 @@ export function TemplatesView({ isShown, onBack, onClose }: Props) {
           }
         >
           {(templates) => (
-            <ul className={styles.list}>
+            <ul className={`${card.cards} ${styles.list}`}>
               {templates
                 .filter(({ channel }) => filter === 'all' || channel === filter)
                 .map((template) => (
@@ -117,7 +118,7 @@ interface CardProps {
 function TemplateCard({ template, onEdit, onDelete }: CardProps) {
   const { name, channel, created_at } = template;
   return (
-    <li className={styles.card}>
+    <li className={`${card.card} ${styles.card}`}>
       <button type="button" aria-label={`Edit template: ${name}`} onClick={onEdit}>
         <ChannelTile channel={channel} />
         <span>

@@ -4,7 +4,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { DatasetType } from '../../../bridge/datasets';
 import { getFriendlyErrorMessage } from '../../app/friendly-errors';
 import { generateEnhancedLeadTable, previewDataset } from '../../app/rest';
-import { Button } from '../../ui';
+import { Button, PillButtons } from '../../ui';
 import { type DatasetPreview, readNewDataset, readPreview } from '../data/records';
 import { CsvImportDialog } from '../import/csv-import-dialog';
 import { useCsvPick } from '../import/use-csv-pick';
@@ -129,7 +129,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
             </p>
           ),
       )}
-      <div className={styles.examples}>
+      <PillButtons label="Examples" className={styles.examples}>
         {LEAD_GEN_EXAMPLES.map((example) => (
           <button
             key={example.title}
@@ -143,7 +143,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
             {example.title}
           </button>
         ))}
-      </div>
+      </PillButtons>
       <RecentLinks />
       {csv.pick && (
         <CsvImportDialog

@@ -11,6 +11,7 @@ import {
 } from './day-grid';
 import { EventTitle } from './event-title';
 import type { CalendarEvent } from './events';
+import lines from './hour-lines.module.css';
 import {
   formatTime,
   formatTimes,
@@ -50,7 +51,7 @@ export function DayGrid({ events, now, selectedId, onSelect }: Props) {
           {hoursBetween(startHour, endHour).map((hour) => (
             <div
               key={hour}
-              className={styles.hour}
+              className={lines.hour}
               style={{ top: pxOffset + (hour - startHour) * HOUR_H }}
             >
               {hour < endHour && <span>{hourLabel(hour)}</span>}
@@ -67,7 +68,7 @@ export function DayGrid({ events, now, selectedId, onSelect }: Props) {
           onSelect={onSelect}
         />
       ))}
-      {nowTop !== null && <div className={styles.now} style={{ top: nowTop }} />}
+      {nowTop !== null && <div className={lines.now} style={{ top: nowTop }} />}
       <div
         ref={start}
         className={styles.start}

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import { EventTitle } from './event-title';
 import type { CalendarEvent } from './events';
+import lines from './hour-lines.module.css';
 import {
   formatTime,
   formatTimes,
@@ -53,7 +54,7 @@ export function WeekGrid({ days, events, now, isThisWeek, selectedId, onSelect }
       <div ref={box} className={styles.box}>
         <div className={styles.grid} style={{ height: TOTAL_HOURS * HOUR_HEIGHT }}>
           {hoursBetween(START_HOUR, END_HOUR - 1).map((hour) => (
-            <div key={hour} className={styles.hour} style={{ top: minuteTop(hour * 60) }}>
+            <div key={hour} className={lines.hour} style={{ top: minuteTop(hour * 60) }}>
               <span>{hourLabel(hour)}</span>
             </div>
           ))}
@@ -76,7 +77,7 @@ export function WeekGrid({ days, events, now, isThisWeek, selectedId, onSelect }
                 ))}
             </div>
           ))}
-          {isNowShown && <div className={styles.now} style={{ top: minuteTop(minute) }} />}
+          {isNowShown && <div className={lines.now} style={{ top: minuteTop(minute) }} />}
         </div>
       </div>
     </div>

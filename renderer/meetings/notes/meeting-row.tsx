@@ -1,4 +1,5 @@
 import { Mic, Video } from 'lucide-react';
+import { ListRow } from '../../ui';
 import { formatTime } from '../calendar/times';
 import type { MeetingRecord } from '../data/records';
 import styles from './notes-tab.module.css';
@@ -15,21 +16,18 @@ interface Props {
 export function MeetingRow({ meeting, isOpen, onClick }: Props) {
   const { title, category, created_at } = meeting;
   return (
-    <button
-      type="button"
-      className={styles.row}
-      aria-current={isOpen || undefined}
+    <ListRow
+      mark={
+        <span className={styles.mark} aria-hidden>
+          <Mark title={title || UNTITLED} />
+        </span>
+      }
+      title={title || UNTITLED}
+      detail={category}
+      time={created_at && formatTime(created_at)}
+      isOpen={isOpen}
       onClick={onClick}
-    >
-      <span className={styles.mark} aria-hidden>
-        <Mark title={title || UNTITLED} />
-      </span>
-      <span className={styles.words}>
-        <strong>{title || UNTITLED}</strong>
-        {category && <small>{category}</small>}
-      </span>
-      {created_at && <time>{formatTime(created_at)}</time>}
-    </button>
+    />
   );
 }
 

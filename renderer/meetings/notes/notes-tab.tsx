@@ -9,7 +9,7 @@ import {
 } from 'react';
 import { useUI, useUIState } from '../../app/ui-state';
 import { useIsWide } from '../../app/use-is-wide';
-import { EmptyState, QueryView, RingSpinner, SearchField } from '../../ui';
+import { EmptyState, ListPane, QueryView, RingSpinner, SearchField } from '../../ui';
 import { PAGE_SIZE, useMeetingEdits, useMeetings, useRefreshMeetings } from '../data/queries';
 import type { MeetingRecord } from '../data/records';
 import { MeetingDetail } from './meeting-detail';
@@ -42,7 +42,7 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
 
   return (
     <div className={styles.tab}>
-      <div className={styles.view} hidden={!isWide && selectedId !== undefined}>
+      <ListPane hidden={!isWide && selectedId !== undefined}>
         <div className={styles.search}>
           <SearchField
             label="Search meetings"
@@ -69,7 +69,7 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
             {!query.hasNextPage && (query.data?.length ?? 0) > PAGE_SIZE && 'No more meetings'}
           </div>
         </div>
-      </div>
+      </ListPane>
       {selectedId !== undefined && (
         <MeetingDetail
           key={selectedId}

@@ -1,5 +1,5 @@
 import { Pause, Play, Square } from 'lucide-react';
-import { IconButton } from '../../ui';
+import { IconButton, LiveDot } from '../../ui';
 import { formatElapsed } from '../calendar/times';
 import { AudioBars } from './audio-bars';
 import styles from './recording-bar.module.css';
@@ -18,7 +18,7 @@ interface Props {
 export function RecordingBar({ elapsed, audioLevel, isPaused, ...actions }: Props) {
   return (
     <section className={styles.bar} aria-label="Recording" data-paused={isPaused || undefined}>
-      <span className={styles.dot} />
+      <LiveDot tone="error" isPaused={isPaused} />
       <span className={styles.state} role="status">
         {isPaused ? 'Paused' : 'Recording'}
       </span>

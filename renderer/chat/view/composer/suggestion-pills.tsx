@@ -1,3 +1,4 @@
+import { PillButtons } from '../../../ui';
 import { useChat, useConnection, useIsWorking, useMessage, useMessageIds } from '../../core';
 import styles from './suggestion-pills.module.css';
 import { type SuggestionPill, suggestionsFor } from './suggestions';
@@ -24,12 +25,12 @@ interface PillsProps {
 function Pills({ pills, onChoose }: PillsProps) {
   if (pills.length === 0) return null;
   return (
-    <fieldset className={styles.pills} aria-label="Suggestions">
+    <PillButtons label="Suggestions" className={styles.pills}>
       {pills.map((pill) => (
         <button key={pill.label} type="button" title={pill.prompt} onClick={() => onChoose(pill)}>
           {pill.label}
         </button>
       ))}
-    </fieldset>
+    </PillButtons>
   );
 }

@@ -1,6 +1,7 @@
 import { Check, ChevronDown, CircleAlert, CircleCheck, Globe, Search } from 'lucide-react';
 import { useState } from 'react';
 import { counted } from '../../../app/words';
+import { LiveDot } from '../../../ui';
 import type { AgentMessage, ToolCallRecord } from '../../core';
 import styles from './action-trace.module.css';
 import { categorize } from './categorize';
@@ -77,7 +78,7 @@ function State({ isLive, isError }: { isLive: boolean; isError: boolean }) {
   if (isLive) {
     return (
       <>
-        <span className={styles.dot} />
+        <LiveDot className={styles.dot} />
         Working...
       </>
     );
@@ -108,7 +109,7 @@ function SearchPill({ query }: { query: string }) {
 function StepItem({ label, completed }: { label: string; completed: boolean }) {
   return (
     <li data-completed={completed}>
-      {completed ? <Check aria-hidden /> : <span className={styles.dot} />}
+      {completed ? <Check aria-hidden /> : <LiveDot className={styles.dot} />}
       {label}
     </li>
   );

@@ -1,5 +1,5 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
-import { ProgressBar } from '../../../ui';
+import { LiveDot, ProgressBar } from '../../../ui';
 import { getLabel, type Job, useJobs } from '../../core';
 import styles from './operation-progress-indicator.module.css';
 
@@ -25,7 +25,7 @@ function OperationProgressIndicator({ job }: { job: Job }) {
   return (
     <div className={styles.job} data-state={state}>
       <p>
-        {isRunning && <span className={styles.dot} />}
+        {isRunning && <LiveDot className={styles.dot} />}
         {state === 'done' && <CircleCheck aria-hidden />}
         {state === 'partial' && <CircleAlert aria-hidden />}
         {label}

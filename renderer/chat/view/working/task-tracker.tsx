@@ -2,7 +2,7 @@ import { Check, ChevronDown, X } from 'lucide-react';
 import { useState } from 'react';
 import { useNow, usePassing } from '../../../app/timers';
 import { counted } from '../../../app/words';
-import { Banner, Button, ProgressBar } from '../../../ui';
+import { Banner, Button, LiveDot, ProgressBar } from '../../../ui';
 import { useActiveTaskId, useChat, useWork, type Work } from '../../core';
 import { focusComposer } from '../composer/focus-composer';
 import { elapsed, percentOf, stateOf } from './task-state';
@@ -19,6 +19,8 @@ export function TaskTracker() {
   );
   return tasks.length > 0 ? <Tracker tasks={tasks} /> : null;
 }
+
+const TONES = { thinking: 'accent', active: 'success', stale: 'warning' } as const;
 
 function Tracker({ tasks }: { tasks: readonly Work[] }) {
   const { projects } = useChat();
@@ -45,7 +47,7 @@ function Tracker({ tasks }: { tasks: readonly Work[] }) {
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
       >
-        <span className={styles.dot} data-state={states.includes('stale') ? 'stale' : states[0]} />
+        <LiveDot tone={TONES[states.includes('stale') ? 'stale' : states[0]!]} />
         {counted(tasks.length, 'task')} running
         {!isOpen && <span className={styles.first}>{tasks[0]?.name}</span>}
         <ChevronDown aria-hidden />
@@ -86,7 +88,7 @@ function Task({ task, now, isConfirming, onStop }: TaskProps) {
   };
   return (
     <li>
-      <span className={styles.dot} data-state={state} />
+      <LiveDot tone={TONES[state]} />
       <div className={styles.task}>
         <p className={styles.name}>{task.name}</p>
         <p className={styles.action} data-state={state}>

@@ -1,4 +1,4 @@
-import { Button } from '../../../ui';
+import { Button, LiveDot } from '../../../ui';
 import { useChat, useIsWorking, useMessage, useMessageIds } from '../../core';
 import { GIVES_BACK, TAKES_OVER, useTakeOver } from '../browser/use-take-over';
 import { categorize } from '../transcript/categorize';
@@ -11,7 +11,7 @@ export function WorkingStrip() {
   if (!isWorking) return browser?.isTaken ? <Taken /> : null;
   return (
     <div className={styles.working}>
-      <span className={styles.dot} />
+      <LiveDot />
       Agent is working...
       {browser && !browser.isTaken && <InBrowser host={browser.host} />}
       <span className={styles.hint}>Esc to stop</span>

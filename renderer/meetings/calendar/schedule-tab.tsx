@@ -48,9 +48,7 @@ export function ScheduleTab({
   return (
     <div className={styles.schedule}>
       <div className={styles.head}>
-        <p>
-          Today · {todayCount} event{todayCount !== 1 && 's'}
-        </p>
+        <p>Today{!loading && ` · ${todayCount} event${todayCount === 1 ? '' : 's'}`}</p>
         <FilterPills
           label="Calendar view"
           options={VIEWS}

@@ -24,15 +24,15 @@ function Field() {
 }
 
 test('the menu runs the row that is picked, inserts its text, or steps aside', async () => {
-  const skill = (id: string, name: string, author = 'tindral') => ({
+  const skill = (id: string, name: string, author = 'tindral', description = '') => ({
     id,
     name,
     author,
-    description: '',
+    description,
     category: 'Custom',
   });
   const shipped = ['1', '2', '3', '4', '5', '6'].map((id) => skill(id, `Search ${id}`));
-  const own = [skill('a', 'Digest', 'user'), skill('b', 'Digest', 'user')];
+  const own = [skill('a', 'Digest', 'user', 'New leads'), skill('b', 'Digest', 'user')];
   const list = [...shipped, ...own, skill('c', 'Leads')];
   fakeBridge({ skills: { list: async () => list as never } });
   const { container } = mount(<Field />);
@@ -71,7 +71,7 @@ test('the menu runs the row that is picked, inserts its text, or steps aside', a
   expect([rows(), await press('Enter')]).toEqual([0, false]);
   await write('');
   await write('/leads');
-  expect(rows()).toBe(1);
+  expect([rows(), container.querySelector('[role="option"]')?.textContent]).toEqual([2, '/leads']);
   await write('/nothing');
   expect([rows(), await press('Enter'), await press('Escape')]).toEqual([0, false, true]);
 });

@@ -67,14 +67,19 @@ export function useSlashMenu({ text, isEnabled, onRun, onInsert }: Options) {
   };
 }
 
-/** The user's own come first, the last used before the others. */
+/** What is called by the typed letters comes first, then the user's own, the last used before the others. */
 function findSkills(skills: readonly KnownSkill[], text: string): KnownSkill[] {
   const query = text.toLowerCase();
+  const isCalled = ({ name }: KnownSkill) =>
+    getSkillShortcut(name).startsWith(query) || name.toLowerCase().startsWith(query.slice(1));
   return skills
-    .filter(
-      (skill) => matches(skill, query.slice(1)) || getSkillShortcut(skill.name).startsWith(query),
+    .filter((skill) => isCalled(skill) || matches(skill, query.slice(1)))
+    .toSorted(
+      (a, b) =>
+        Number(isCalled(b)) - Number(isCalled(a)) ||
+        Number(isOwn(b)) - Number(isOwn(a)) ||
+        lastRun(b) - lastRun(a),
     )
-    .toSorted((a, b) => Number(isOwn(b)) - Number(isOwn(a)) || lastRun(b) - lastRun(a))
     .slice(0, MAX_RESULTS);
 }
 

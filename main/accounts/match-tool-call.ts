@@ -1,5 +1,6 @@
 import type { AccountEvent } from '../../bridge/accounts';
 import type { ToolCallEvent } from '../../bridge/agent';
+import { fieldsOf, parseJson } from '../../bridge/json';
 
 type Fields = Record<string, unknown>;
 
@@ -35,7 +36,7 @@ const PROGRAMS: { name: RegExp; does: Record<string, (call: ProgramCall) => Read
 export function matchToolCall(call: ToolCallEvent): AccountEvent | null {
   const output = readOutput(call.output);
   if (!output) return null;
-  const given = toObj(call.input);
+  const given = fieldsOf(call.input);
   const program = PROGRAMS.find(({ name }) => name.test(call.tool));
   const command = program ? undefined : readCommand(given);
   const does = (program ?? command?.program)?.does ?? {};
@@ -56,18 +57,10 @@ export function matchToolCall(call: ToolCallEvent): AccountEvent | null {
 function readOutput(output: unknown): Fields | undefined {
   if (output === undefined || output === null) return undefined;
   if (typeof output === 'string' && /^\s*error\b/i.test(output)) return undefined;
-  const record = toObj(typeof output === 'string' ? parse(output) : output);
+  // What a program has printed may be a record.
+  const record = fieldsOf(typeof output === 'string' ? parseJson(output) : output);
   const { error, isError, success } = record;
   return error || isError === true || success === false ? undefined : record;
-}
-
-/** What a program has printed may be a record. */
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 function readLinkedIn(
@@ -93,7 +86,7 @@ function readEnrichment({ input, runId }: ProgramCall): Reading {
 function readSearch({ input, output, runId }: ProgramCall): Reading {
   const names = ['table_id', 'tableId'] as const;
   const source_record_id =
-    first(output, ...names) || first(toObj(output.data), ...names) || first(input, ...names);
+    first(output, ...names) || first(fieldsOf(output.data), ...names) || first(input, ...names);
   return {
     event_type: 'lead_discovered',
     source_system: 'research',
@@ -122,10 +115,6 @@ function readCommand({ command }: Fields) {
 /** The first of these fields that holds anything, if that is a text. */
 function first(from: Fields, ...names: string[]): string {
   return toStr(names.map((name) => from[name]).find(Boolean));
-}
-
-function toObj(value: unknown): Fields {
-  return value && typeof value === 'object' && !Array.isArray(value) ? (value as Fields) : {};
 }
 
 function toStr(value: unknown): string {

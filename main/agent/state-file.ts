@@ -1,7 +1,6 @@
 import { copyFileSync, readFileSync } from 'node:fs';
+import { isObject, type JsonObject, parseJson } from '../../bridge/json';
 import { writeJsonFile } from '../shell/write-file';
-
-export type JsonObject = Record<string, unknown>;
 
 /** The file's content; an empty object when it is missing or damaged. */
 export function readJsonFile(path: string): JsonObject {
@@ -42,10 +41,6 @@ export function objectAt(parent: JsonObject, key: string): JsonObject {
   return parent[key] as JsonObject;
 }
 
-export function isObject(value: unknown): value is JsonObject {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
-
 function readText(path: string): string | undefined {
   try {
     return readFileSync(path, 'utf8');
@@ -57,13 +52,8 @@ function readText(path: string): string | undefined {
 }
 
 function parseObject(text: string | undefined): JsonObject | undefined {
-  if (text === undefined) return undefined;
-  try {
-    const value: unknown = JSON.parse(text);
-    return isObject(value) ? value : undefined;
-  } catch {
-    return undefined;
-  }
+  const value = parseJson(text);
+  return isObject(value) ? value : undefined;
 }
 
 function keepDamagedCopy(path: string): void {

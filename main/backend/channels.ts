@@ -1,5 +1,6 @@
 import { messageOf } from '../../bridge/message-of';
 import { handle } from '../shell/channels';
+import { outcomeOf } from '../shell/outcome';
 import { checkBackendHealth, getApiClient } from './api-client';
 import { getTindralApiUrl } from './environment';
 import { registerProxyChannel } from './proxy-channel';
@@ -14,23 +15,19 @@ export function registerBackendChannels(): void {
   handle('llm:summarize-task', async (message) => {
     const client = getApiClient();
     if (!client) return NO_CLIENT;
-    try {
-      return { success: true, title: await client.summarizeTask(message) };
-    } catch (error) {
-      console.error('[IPC] Task summarization error:', messageOf(error));
-      return { success: false, error: messageOf(error) };
-    }
+    return outcomeOf(
+      async () => ({ title: await client.summarizeTask(message) }),
+      (reason) => console.error('[IPC] Task summarization error:', reason),
+    );
   });
 
   handle('api:request-feature-access', async (feature) => {
     const client = getApiClient();
     if (!client) return NO_CLIENT;
-    try {
-      return { success: true, data: await client.post('/feature-access/request', { feature }) };
-    } catch (error) {
-      console.error('[IPC] Feature access request error:', messageOf(error));
-      return { success: false, error: messageOf(error) };
-    }
+    return outcomeOf(
+      async () => ({ data: await client.post('/feature-access/request', { feature }) }),
+      (reason) => console.error('[IPC] Feature access request error:', reason),
+    );
   });
 
   handle('voice:transcribe', async (audio, mimeType) => {

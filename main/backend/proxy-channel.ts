@@ -1,6 +1,6 @@
 import type { ProxyResult } from '../../bridge/backend';
-import { messageOf } from '../../bridge/message-of';
 import { handle } from '../shell/channels';
+import { outcomeOf } from '../shell/outcome';
 import { getApiClient } from './api-client';
 import { buildSafePath, isRouteAllowed } from './proxy-routes';
 
@@ -29,9 +29,5 @@ export async function proxyApiRequest(
   }
   const client = getApiClient();
   if (!client) return { success: false, error: 'API client not initialized' };
-  try {
-    return { success: true, data: await client.request(method, path, body) };
-  } catch (error) {
-    return { success: false, error: messageOf(error) };
-  }
+  return outcomeOf(async () => ({ data: await client.request(method, path, body) }));
 }

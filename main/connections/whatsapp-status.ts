@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import type { WhatsAppStatus } from '../../bridge/connections';
+import { parseJson } from '../../bridge/json';
 
 const person = z.object({ e164: z.string().nullish(), jid: z.string().nullish() }).nullish();
 
@@ -52,7 +53,8 @@ const LONGEST_READABLE = 100;
 export function humanizeError(raw: unknown): string | null {
   if (!raw) return null;
   const text = typeof raw === 'string' ? raw : JSON.stringify(raw);
-  const { statusCode, payload } = failure.safeParse(structureOf(raw)).data?.output ?? {};
+  const { statusCode, payload } =
+    failure.safeParse(typeof raw === 'string' ? parseJson(raw) : raw).data?.output ?? {};
   const message = payload?.message;
   if (statusCode === 401 || message === 'Connection Failure') {
     return 'WhatsApp session expired. Please reconnect.';
@@ -61,13 +63,4 @@ export function humanizeError(raw: unknown): string | null {
   if (statusCode === 515) return 'WhatsApp is reconnecting...';
   if (message) return message;
   return text.length > LONGEST_READABLE ? 'Connection error. Please try reconnecting.' : text;
-}
-
-function structureOf(raw: unknown): unknown {
-  if (typeof raw !== 'string') return raw;
-  try {
-    return JSON.parse(raw);
-  } catch {
-    return undefined;
-  }
 }

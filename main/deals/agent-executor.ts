@@ -1,4 +1,4 @@
-import { messageOf } from '../../bridge/message-of';
+import { outcomeOf } from '../shell/outcome';
 import type { AgentExecutor } from './pipeline-orchestrator';
 
 /** Kind of agent → the tag of its prompt, and the task. */
@@ -24,12 +24,9 @@ export function promptFor(agentType: string, input: Record<string, unknown>): st
  * it answers stays in that session, where the next stage's prompt finds it.
  */
 export function createAgentExecutor(send: (prompt: string) => Promise<unknown>): AgentExecutor {
-  return async (agentType, input) => {
-    try {
+  return (agentType, input) =>
+    outcomeOf(async () => {
       await send(promptFor(agentType, input));
-      return { success: true, output: { agentType, status: 'dispatched' } };
-    } catch (error) {
-      return { success: false, error: messageOf(error) };
-    }
-  };
+      return { output: { agentType, status: 'dispatched' } };
+    });
 }

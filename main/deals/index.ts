@@ -1,9 +1,8 @@
-import { messageOf } from '../../bridge/message-of';
-import type { Outcome } from '../../bridge/results';
 import { getGatewayClient } from '../agent/gateway/gateway-client';
 import { isAgentReserved, onAgentLeaving } from '../agent/persona/agent-owner';
 import { getDealFiles } from '../agent/state-dir';
 import { handle, safeSend } from '../shell/channels';
+import { outcomeOf } from '../shell/outcome';
 import { createAgentExecutor } from './agent-executor';
 import { AliveSystem } from './alive-system';
 
@@ -35,10 +34,7 @@ export function registerDealChannels(): void {
     alive = undefined;
   });
   handle('alive:process-event', (event) =>
-    answer('process-event', (system) => {
-      system.processEvent(event);
-      return {};
-    }),
+    answer('process-event', (system) => void system.processEvent(event)),
   );
   handle('alive:get-context', () =>
     answer('get-context', (system) => ({ context: system.getContextForPrompt() })),
@@ -49,14 +45,10 @@ export function registerDealChannels(): void {
   handle('alive:log-outcome', ({ actionType, outcome, context }) =>
     answer('log-outcome', async (system) => {
       await system.logOutcome(actionType, outcome, context);
-      return {};
     }),
   );
   handle('alive:update-playbook', () =>
-    answer('update-playbook', (system) => {
-      system.updatePlaybook();
-      return {};
-    }),
+    answer('update-playbook', (system) => void system.updatePlaybook()),
   );
   handle('alive:get-playbook', () =>
     answer('get-playbook', (system) => ({ playbook: system.playbook.getPlaybookForPrompt() })),
@@ -70,14 +62,9 @@ export function registerDealChannels(): void {
   handle('alive:get-pipelines', async () => (await getAliveSystem()).pipelines.getAllPipelines());
 }
 
-async function answer<Fields>(
-  action: string,
-  work: (system: AliveSystem) => Fields | Promise<Fields>,
-): Promise<Outcome<Fields>> {
-  try {
-    return { success: true, ...(await work(await getAliveSystem())) };
-  } catch (error) {
-    console.warn(`[AliveSystem] ${action} failed:`, messageOf(error));
-    return { success: false, error: messageOf(error) };
-  }
+function answer<Fields>(action: string, work: (system: AliveSystem) => Fields | Promise<Fields>) {
+  return outcomeOf(
+    async () => work(await getAliveSystem()),
+    (reason) => console.warn(`[AliveSystem] ${action} failed:`, reason),
+  );
 }

@@ -1,9 +1,9 @@
 import { mkdirSync } from 'node:fs';
 import { messageOf } from '../../bridge/message-of';
-import type { Outcome } from '../../bridge/results';
 import { clearSkillsSnapshot } from '../agent/gateway/gateway-config';
 import { getTindralStateDir } from '../agent/state-dir';
 import { handle } from '../shell/channels';
+import { outcomeOf } from '../shell/outcome';
 import { Subscribers } from '../shell/subscribers';
 import { generateSkill } from './draft';
 import { exportSkills, importSkills } from './exchange';
@@ -64,14 +64,7 @@ export function registerSkillChannels(): void {
       return { restoredVersion: version, newVersion };
     }),
   );
-  handle('skills:generate', async (goal) => {
-    try {
-      return { success: true, ...(await generateSkill(goal)) };
-    } catch (error) {
-      console.error('[SkillsIpc] generate failed:', messageOf(error));
-      return { success: false, error: messageOf(error) };
-    }
-  });
+  handle('skills:generate', (goal) => answer('generate', () => generateSkill(goal)));
 }
 
 /** Every change of the user's skills reaches the agent with its next turn. */
@@ -85,11 +78,6 @@ function refreshAgent(): void {
   clearSkillsSnapshot(getTindralStateDir());
 }
 
-function answer<Fields>(action: string, work: () => Fields): Outcome<Fields> {
-  try {
-    return { success: true, ...work() };
-  } catch (error) {
-    console.error(`[SkillsIpc] ${action} failed:`, messageOf(error));
-    return { success: false, error: messageOf(error) };
-  }
+function answer<Fields>(action: string, work: () => Fields | Promise<Fields>) {
+  return outcomeOf(work, (reason) => console.error(`[SkillsIpc] ${action} failed:`, reason));
 }

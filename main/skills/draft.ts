@@ -1,3 +1,4 @@
+import { isObject, parseJson } from '../../bridge/json';
 import {
   MAX_SKILL_DESCRIPTION_LENGTH,
   MAX_SKILL_INSTRUCTIONS_LENGTH,
@@ -66,17 +67,15 @@ export function extractJSON(text: string): unknown {
     if (piece === '{') depth += 1;
     if (piece !== '}') continue;
     depth -= 1;
-    if (depth === 0) return parse(text.slice(start, start + index + 1));
+    if (depth === 0) return parseJson(text.slice(start, start + index + 1));
   }
   return undefined;
 }
 
 export function readFields(value: unknown): SkillDraftFields {
-  if (typeof value !== 'object' || value === null || Array.isArray(value))
-    throw new Error('Response is not a valid JSON object');
-  const fields = value as Record<string, unknown>;
+  if (!isObject(value)) throw new Error('Response is not a valid JSON object');
   const text = (key: string, limit: number) => {
-    const given = fields[key];
+    const given = value[key];
     return typeof given === 'string' ? given.trim().slice(0, limit) : '';
   };
   const needed = (key: string, limit: number) => {
@@ -87,7 +86,7 @@ export function readFields(value: unknown): SkillDraftFields {
   return {
     name: needed('name', MAX_SKILL_NAME_LENGTH),
     description: text('description', MAX_SKILL_DESCRIPTION_LENGTH),
-    category: normalizeCategory(fields.category),
+    category: normalizeCategory(value.category),
     instructions: needed('instructions', MAX_SKILL_INSTRUCTIONS_LENGTH),
   };
 }
@@ -96,12 +95,4 @@ function normalizeCategory(proposed: unknown): SkillCategory {
   const word = typeof proposed === 'string' ? proposed.trim().toLowerCase() : '';
   const exact = SKILL_CATEGORIES.find((category) => category.toLowerCase() === word);
   return exact ?? (Object.hasOwn(CATEGORY_ALIASES, word) ? CATEGORY_ALIASES[word]! : 'Custom');
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

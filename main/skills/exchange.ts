@@ -1,3 +1,4 @@
+import { fieldsOf, parseJson } from '../../bridge/json';
 import { messageOf } from '../../bridge/message-of';
 import type { SkillImportResult } from '../../bridge/skills';
 import {
@@ -58,7 +59,7 @@ function readEntries(content: string): unknown[] {
     const size = Math.round(content.length / 1024);
     throw new Error(`File too large (${size}KB). Maximum allowed size is 1MB`);
   }
-  const skills = parse(content)?.skills;
+  const skills = fieldsOf(parseJson(content)).skills;
   if (!Array.isArray(skills)) throw new Error('Invalid .tindral file format');
   return skills;
 }
@@ -91,12 +92,4 @@ function nameOf(entry: unknown): string {
   return (
     (typeof name === 'string' && name.replace(CONTROL_CHARACTERS, '').trim().slice(0, 80)) || '?'
   );
-}
-
-function parse(content: string): { skills?: unknown } | null {
-  try {
-    return JSON.parse(content);
-  } catch {
-    return null;
-  }
 }

@@ -1,4 +1,6 @@
 import { useEffect, useState } from 'react';
+import { fieldsOf, parseJson } from '../../bridge/json';
+import { recall, remember } from './local-notes';
 import { useUI } from './ui-state';
 
 const DEFAULTS = {
@@ -20,11 +22,7 @@ export type AppSetting = keyof AppSettings;
 const keyOf = (userId: string) => `tindral_settings_${userId}`;
 
 export function readAppSettings(userId: string): AppSettings {
-  try {
-    return { ...DEFAULTS, ...JSON.parse(localStorage.getItem(keyOf(userId)) ?? '{}') };
-  } catch {
-    return DEFAULTS;
-  }
+  return { ...DEFAULTS, ...fieldsOf(parseJson(recall(keyOf(userId)))) };
 }
 
 /** Lets the system's notifications follow the settings of whoever is signed in. */
@@ -41,11 +39,7 @@ export function useAppSettings() {
     const next = { ...readAppSettings(user.id), [name]: value };
     setSettings(next);
     window.api.notifications.configure(next);
-    try {
-      localStorage.setItem(keyOf(user.id), JSON.stringify(next));
-    } catch (error) {
-      console.warn('[Settings] Could not keep the change:', error);
-    }
+    remember(keyOf(user.id), JSON.stringify(next));
   };
   return [settings, change] as const;
 }

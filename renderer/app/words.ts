@@ -3,6 +3,12 @@ export const counted = (count: number, noun: string): string => `${count} ${plur
 
 export const plural = (count: number, noun: string): string => (count === 1 ? noun : `${noun}s`);
 
+/** Any value of a record as a text; "" for none. */
+export function valueText(value: unknown): string {
+  if (value === null || value === undefined) return '';
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
 export function capitalizeFirst(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }

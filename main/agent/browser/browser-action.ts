@@ -1,3 +1,4 @@
+import { fieldsOf } from '../../../bridge/json';
 import { extractActionDetails } from './action-details';
 
 /** A tool call in short, for the page to show as a step. */
@@ -21,7 +22,7 @@ export function parseBrowserAction(
   toolInput: unknown,
   sayings = '',
 ): ParsedBrowserAction {
-  const input = (toolInput && typeof toolInput === 'object' ? toolInput : {}) as Input;
+  const input = fieldsOf(toolInput) as Input;
   return (
     byAction(input) ??
     byInput(toolName, input) ??

@@ -3,6 +3,7 @@ import { type FileHandle, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { StringDecoder } from 'node:string_decoder';
+import { fieldsOf, parseJson } from '../../../bridge/json';
 import { messageOf } from '../../../bridge/message-of';
 import { debugLog } from '../../shell/debug-log';
 
@@ -130,11 +131,7 @@ async function openOwnFile(path: string): Promise<FileHandle> {
 
 /** The message stands under "1", or under "0" when it is the line's only part. */
 function messageIn(line: string): string {
-  try {
-    const record = JSON.parse(line) as Record<string, unknown> | null;
-    const message = record?.[1] || record?.[0];
-    return typeof message === 'string' ? message : '';
-  } catch {
-    return '';
-  }
+  const record = fieldsOf(parseJson(line));
+  const message = record[1] || record[0];
+  return typeof message === 'string' ? message : '';
 }

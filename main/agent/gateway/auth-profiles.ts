@@ -1,8 +1,9 @@
 import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { isObject, type JsonObject } from '../../../bridge/json';
 import { writeJsonFile } from '../../shell/write-file';
 import { getTindralStateDir } from '../state-dir';
-import { editJsonFile, isObject, type JsonObject } from '../state-file';
+import { editJsonFile } from '../state-file';
 
 /** The provider's name in the gateway's settings. */
 export const PROVIDER = 'tindral';

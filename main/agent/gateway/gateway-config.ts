@@ -1,8 +1,9 @@
 import { join } from 'node:path';
+import { isObject, type JsonObject } from '../../../bridge/json';
 import { getAnthropicBaseUrl } from '../../backend/environment';
 import type { AuthProxyHandle } from '../model-proxy/local-proxy';
 import { getByokApiKey, getByokConfig } from '../own-key/own-key';
-import { editJsonFile, isObject, type JsonObject, objectAt, readJsonFile } from '../state-file';
+import { editJsonFile, objectAt, readJsonFile } from '../state-file';
 import { PROVIDER, removeOwnKeyProfile, writeTindralAuthProfile } from './auth-profiles';
 import { agentDefaults, models, skillScripts } from './gateway-defaults';
 

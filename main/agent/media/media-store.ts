@@ -5,8 +5,8 @@ import { basename, extname, join } from 'node:path';
 import { app } from 'electron';
 import { imageSize } from 'image-size';
 import type { MediaRef } from '../../../bridge/agent';
-import { messageOf } from '../../../bridge/message-of';
 import type { Outcome } from '../../../bridge/results';
+import { outcomeOf } from '../../shell/outcome';
 import { writeFileWhole } from '../../shell/write-file';
 import { MIME_TO_EXT, mediaFileName } from './media-files';
 
@@ -57,13 +57,11 @@ export async function downloadMedia(
   if (!isMediaName(name)) return { success: false, error: 'Invalid hash or extension' };
   const source = findMedia(name);
   if (!source) return { success: false, error: 'File not found in media store' };
-  try {
+  return outcomeOf(async () => {
     const folder = getDownloadsDir();
     await mkdir(folder, { recursive: true });
-    return { success: true, destPath: await copyToFree(source, folder, ownName(fileName, ext)) };
-  } catch (error) {
-    return { success: false, error: messageOf(error) };
-  }
+    return { destPath: await copyToFree(source, folder, ownName(fileName, ext)) };
+  });
 }
 
 function getDownloadsDir(): string {

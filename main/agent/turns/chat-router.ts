@@ -1,4 +1,5 @@
 import type { RouterTurn } from '../../../bridge/agent';
+import { isObject, parseJson } from '../../../bridge/json';
 import { getApiClient, type HaikuCompletionParams } from '../../backend/api-client';
 import { within } from '../../shell/time-limit';
 import { buildRouterSystemPrompt } from './chat-router-prompt';
@@ -88,8 +89,8 @@ function formatHistory(history: RouterTurn[]): RouterTurn[] {
 }
 
 function readDecision(answer: string): Omit<ChatRouteDecision, 'elapsedMs'> {
-  const decision = parseObject(answer);
-  if (!decision) {
+  const decision = parseJson(extractJsonObject(answer));
+  if (!isObject(decision)) {
     console.warn('[ChatRouter] Not a decision:', answer.slice(0, 200));
     return { needsSkill: true };
   }
@@ -104,17 +105,6 @@ function readDecision(answer: string): Omit<ChatRouteDecision, 'elapsedMs'> {
     return { needsSkill: true, hintedSkills };
   }
   return { needsSkill: false, reply: answerText, hintedSkills };
-}
-
-function parseObject(answer: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(extractJsonObject(answer));
-    return typeof value === 'object' && value !== null && !Array.isArray(value)
-      ? (value as Record<string, unknown>)
-      : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 /** The JSON in a model's answer, which may come fenced or with words around it. */

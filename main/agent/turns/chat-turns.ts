@@ -3,6 +3,7 @@ import type { Done } from '../../../bridge/results';
 import { readRunningSkill } from '../../../bridge/running-skill';
 import { isStopIntent } from '../../../bridge/stop-intent';
 import type { SafeSend } from '../../shell/channels';
+import { outcomeOf } from '../../shell/outcome';
 import type { GatewayClient } from '../gateway/gateway-client';
 import type { LongJobs } from '../progress/long-jobs';
 import type { ChatRouteDecision, RouterQuestion } from './chat-router';
@@ -72,7 +73,7 @@ export class ChatTurns {
   /** Stops a conversation: its runs, messages that have none yet, and jobs that go on after one. */
   stop(sessionKey = 'main'): Promise<Done> {
     const { client, registry, jobs } = this.deps;
-    return outcome(async () => {
+    return outcomeOf(async () => {
       const wasBusy = this.isAtWork(sessionKey);
       for (const sending of this.sendings) if (sending.sessionKey === sessionKey) sending.stop();
       registry.clearPendingSend(sessionKey);
@@ -133,7 +134,7 @@ export class ChatTurns {
     const sending = new Sending(sessionKey);
     this.sendings.add(sending);
     registry.addPendingSend(sessionKey);
-    const result = await outcome(async () => {
+    const result = await outcomeOf(async () => {
       await freshenSignIn();
       if (!sending.stopped.aborted) await go(sending);
     });
@@ -186,15 +187,6 @@ export class ChatTurns {
       registry.release(runId);
       throw error;
     }
-  }
-}
-
-async function outcome(work: () => Promise<void>): Promise<Done> {
-  try {
-    await work();
-    return { success: true };
-  } catch (error) {
-    return failure((error as Error).message);
   }
 }
 

@@ -1,4 +1,5 @@
 import type { BridgeEvents } from '../../../bridge';
+import { isObject, parseJson } from '../../../bridge/json';
 import { endOf } from '../progress/job-end';
 
 type ProgressChannel =
@@ -22,12 +23,8 @@ export function readSignal(
   [, kind, json]: RegExpExecArray,
   sessionKey: string,
 ): ProgressSignal | undefined {
-  let fields: Record<string, unknown>;
-  try {
-    fields = JSON.parse(json as string);
-  } catch {
-    return undefined;
-  }
+  const fields = parseJson(json);
+  if (!isObject(fields)) return undefined;
   const tableId = text(fields.tableId) ?? text(fields.table_id) ?? '';
   const completion = count(fields.completion);
   switch (kind) {

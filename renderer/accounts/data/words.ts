@@ -1,5 +1,5 @@
 import { mailLink } from '../../app/external-urls';
-import { capitalizeFirst, dateText } from '../../app/words';
+import { capitalizeFirst, dateText, valueText } from '../../app/words';
 import type { Account, Activity, Identifier } from './records';
 import { activityKind, CONTACT_TYPES, IDENTIFIER_PRIORITY } from './vocabulary';
 
@@ -68,13 +68,7 @@ const HANDLED = ['subject', 'summary', 'message', 'content', 'notes', 'participa
 export function getExtraDataEntries(data: Activity['activity_data']) {
   return Object.entries(data)
     .filter(([key, value]) => !HANDLED.includes(key) && !isMissing(value))
-    .map(([key, value]) => ({ key: key.replaceAll('_', ' '), value: toText(value) }));
-}
-
-/** Any value of a record in words. */
-export function toText(value: unknown): string {
-  if (isMissing(value)) return '';
-  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+    .map(([key, value]) => ({ key: key.replaceAll('_', ' '), value: valueText(value) }));
 }
 
 const isMissing = (value: unknown) => value === undefined || value === null || value === '';

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react';
 import { useUI } from '../../app/ui-state';
+import { valueText } from '../../app/words';
 import { Button } from '../../ui';
 import type { Account } from '../data/records';
 import { find, ORIGIN_LABELS } from '../data/vocabulary';
-import { capitalizeWords, formatDate, toText } from '../data/words';
+import { capitalizeWords, formatDate } from '../data/words';
 import styles from './account-detail.module.css';
 import { Contacts } from './contacts';
 
@@ -41,7 +42,7 @@ export function OverviewTab({ account }: { account: Account }) {
         <Section label="Attributes">
           {details.map(([name, value]) => (
             <InfoRow key={name} label={capitalizeWords(name)}>
-              {toText(value)}
+              {valueText(value)}
             </InfoRow>
           ))}
         </Section>

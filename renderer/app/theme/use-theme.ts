@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
+import { recall, remember } from '../local-notes';
 import { type Palette, palette } from './palette';
 
 export type ThemeChoice = 'light' | 'dark' | 'system';
@@ -48,15 +49,8 @@ export function getSystemTheme(): 'light' | 'dark' {
   return typeof window !== 'undefined' && window.matchMedia(DARK_QUERY).matches ? 'dark' : 'light';
 }
 
-export function storeTheme(theme: ThemeChoice) {
-  try {
-    localStorage.setItem(STORAGE_KEY, theme);
-  } catch (error) {
-    // A full storage is no reason to refuse a theme, let alone the whole page.
-    console.warn('[Theme] The choice could not be kept:', error);
-  }
-}
+export const storeTheme = (theme: ThemeChoice) => remember(STORAGE_KEY, theme);
 
 function storedTheme(): ThemeChoice {
-  return (localStorage.getItem(STORAGE_KEY) as ThemeChoice | null) ?? 'system';
+  return (recall(STORAGE_KEY) as ThemeChoice | null) ?? 'system';
 }

@@ -1,3 +1,4 @@
+import { fieldsOf, parseJson } from '../../../bridge/json';
 import { readRunningSkill } from '../../../bridge/running-skill';
 import { stripMarkdown } from './tool-description';
 import type { ChatMessage } from './types';
@@ -29,10 +30,6 @@ export function withoutMarks(text: string): string {
 /** What the agent notes for itself about people and companies is not for reading. */
 function isGraphData(text: string): boolean {
   if (!text.startsWith('{') || !text.endsWith('}')) return false;
-  try {
-    const { entities, relationships } = JSON.parse(text);
-    return Array.isArray(entities) && Array.isArray(relationships);
-  } catch {
-    return false;
-  }
+  const { entities, relationships } = fieldsOf(parseJson(text));
+  return Array.isArray(entities) && Array.isArray(relationships);
 }

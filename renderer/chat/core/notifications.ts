@@ -1,4 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
+import { parseJson } from '../../../bridge/json';
 import type { Routine } from '../../../bridge/routines';
 import { Observable } from '../../app/observable';
 import type { Clock, KeyValueStore, Surroundings } from './surroundings';
@@ -126,12 +127,8 @@ export class Notifications {
   }
 
   private readDismissed(): string[] {
-    try {
-      const stored: unknown = JSON.parse(this.deps.storage.getItem(DISMISSED) ?? '[]');
-      return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
-    } catch {
-      return [];
-    }
+    const stored = parseJson(this.deps.storage.getItem(DISMISSED));
+    return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
   }
 
   private store(key: string, value: string): void {

@@ -1,4 +1,7 @@
+import { parseJson } from '../../../bridge/json';
 import type { OnboardingPayload } from '../../../bridge/user';
+import { remember } from '../../app/local-notes';
+import { keysOf } from './storage-room';
 import type { KeyValueStore } from './surroundings';
 
 const OWNER = 'tindral_setup_user';
@@ -11,28 +14,15 @@ const OF_ONE_USER =
 /** Lets go of all that an earlier user of this machine has left there. */
 export function claimNotes(storage: KeyValueStore, userId: string): void {
   if (storage.getItem(OWNER) === userId) return;
-  const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index) ?? '');
-  for (const key of keys) if (OF_ONE_USER.test(key)) storage.removeItem(key);
-  note(storage, OWNER, userId);
-}
-
-/** Sets a mark, or takes it away. A full storage is no reason to stop. */
-export function note(storage: KeyValueStore, key: string, value: string | undefined): void {
-  try {
-    if (value === undefined) storage.removeItem(key);
-    else storage.setItem(key, value);
-  } catch (error) {
-    console.warn(`[App] Could not note ${key}:`, error);
-  }
+  for (const key of keysOf(storage)) if (OF_ONE_USER.test(key)) storage.removeItem(key);
+  remember(OWNER, userId, storage);
 }
 
 /** A user's answers that their profile has not taken yet. */
 export function readUnsaved(storage: KeyValueStore, userId: string): OnboardingPayload | undefined {
-  try {
-    return JSON.parse(storage.getItem(UNSAVED + userId) ?? 'null') ?? undefined;
-  } catch {
-    return undefined;
-  }
+  return (parseJson(storage.getItem(UNSAVED + userId)) ?? undefined) as
+    | OnboardingPayload
+    | undefined;
 }
 
 export function noteUnsaved(
@@ -40,5 +30,5 @@ export function noteUnsaved(
   userId: string,
   answers: OnboardingPayload | undefined,
 ): void {
-  note(storage, UNSAVED + userId, answers && JSON.stringify(answers));
+  remember(UNSAVED + userId, answers && JSON.stringify(answers), storage);
 }

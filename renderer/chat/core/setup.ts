@@ -2,8 +2,9 @@ import type { BridgeApi } from '../../../bridge';
 import { messageOf } from '../../../bridge/message-of';
 import { type OnboardingPayload, TABS, type UserProfile } from '../../../bridge/user';
 import { accepted, loadProfile } from '../../app/answers';
+import { remember } from '../../app/local-notes';
 import { Observable } from '../../app/observable';
-import { claimNotes, note, noteUnsaved, readUnsaved } from './setup-notes';
+import { claimNotes, noteUnsaved, readUnsaved } from './setup-notes';
 import type { Clock, KeyValueStore } from './surroundings';
 
 const SETUP_COMPLETED = 'tindral_setup_completed';
@@ -71,7 +72,7 @@ export class Setup {
 
   /** The wizard has finished. */
   complete(): void {
-    note(this.storage, SETUP_COMPLETED, 'true');
+    remember(SETUP_COMPLETED, 'true', this.storage);
     this.change({ stage: 'complete' });
   }
 
@@ -149,7 +150,7 @@ export class Setup {
   }
 
   private mark(key: string, value: unknown): void {
-    note(this.storage, key, value ? 'true' : undefined);
+    remember(key, value ? 'true' : undefined, this.storage);
   }
 
   private has(key: string): boolean {

@@ -1,3 +1,4 @@
+import { parseJson } from '../../../bridge/json';
 import type { Archive } from './archive';
 import type { KeyValueStore } from './surroundings';
 
@@ -80,10 +81,6 @@ export function keysOf(storage: KeyValueStore): string[] {
 }
 
 function readTasks(text: string | null): { id?: unknown; updatedAt?: unknown }[] {
-  try {
-    const tasks: unknown = JSON.parse(text ?? '[]');
-    return Array.isArray(tasks) ? tasks.filter(Boolean) : [];
-  } catch {
-    return [];
-  }
+  const tasks = parseJson(text);
+  return Array.isArray(tasks) ? tasks.filter(Boolean) : [];
 }

@@ -1,4 +1,5 @@
 import type { ToolCallEvent } from '../../../bridge/agent';
+import { fieldsOf } from '../../../bridge/json';
 import { hostOf } from '../../app/addresses';
 import { capitalizeFirst } from '../../app/words';
 
@@ -37,7 +38,7 @@ interface Input {
 
 /** A tool's arguments come from outside: only texts and a pair of numbers are of use. */
 function readInput(input: unknown): Input {
-  const record = (input && typeof input === 'object' ? input : {}) as Record<string, unknown>;
+  const record = fieldsOf(input);
   const text = (name: string) => (typeof record[name] === 'string' ? record[name] : undefined);
   const { coordinate } = record;
   return {

@@ -1,10 +1,5 @@
+import { valueText } from '../../app/words';
 import type { DatasetRow } from './records';
-
-/** A cell as it is shown and searched. */
-export function cellText(value: unknown): string {
-  if (value === null || value === undefined) return '';
-  return typeof value === 'object' ? JSON.stringify(value) : String(value);
-}
 
 /** Whether nothing has been written into a cell; one that says "unknown" has been looked up. */
 export function isUnfilled(value: unknown): boolean {
@@ -25,7 +20,7 @@ export function searchRows(rows: DatasetRow[], text: string): DatasetRow[] {
   return rows.filter((row) => {
     let content = searchTexts.get(row);
     if (content === undefined) {
-      content = Object.values(row.cells).map(cellText).join('\n').toLowerCase();
+      content = Object.values(row.cells).map(valueText).join('\n').toLowerCase();
       searchTexts.set(row, content);
     }
     return content.includes(wanted);

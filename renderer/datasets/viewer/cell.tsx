@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react';
 import { mailLink } from '../../app/external-urls';
-import { cellText, isEmptyCell } from '../data/cells';
+import { valueText } from '../../app/words';
+import { isEmptyCell } from '../data/cells';
 import styles from './table.module.css';
 
 interface Props {
@@ -22,7 +23,7 @@ export const DatasetTableCell = memo(
         <span className={styles.empty}>No data</span>
       );
     }
-    const text = cellText(value);
+    const text = valueText(value);
     if (isWebAddress(text)) {
       return (
         <a

@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react';
 import { briefErrorText } from '../../app/friendly-errors';
+import { valueText } from '../../app/words';
 import { Banner, Button, Drawer, OutsideLink, RingSpinner } from '../../ui';
-import { cellText } from '../data/cells';
 import { useReasoning } from '../data/queries';
 import type { CriterionReasoning, DatasetColumn, DatasetRow } from '../data/records';
 import { hostnameOf, safeHttpHref } from './addresses';
@@ -24,8 +24,8 @@ export function RowPreview({ row, columns, onClose, onOpenEntity }: Props) {
           <div key={id}>
             <dt>{name}</dt>
             <dd>
-              <OutsideLink href={cellText(row.cells[id])}>
-                {cellText(row.cells[id]) || '—'}
+              <OutsideLink href={valueText(row.cells[id])}>
+                {valueText(row.cells[id]) || '—'}
               </OutsideLink>
             </dd>
           </div>

@@ -1,3 +1,5 @@
+import { isObject, parseJson } from '../../../bridge/json';
+import { recall, remember } from '../../app/local-notes';
 import { getFeatureAccess, requestFeatureAccess, type WaitlistRequest } from '../../app/rest';
 
 export interface Access {
@@ -34,19 +36,11 @@ export function loadCachedStatus(): FeatureAccessStatus {
     accounts: open,
     campaigns: open,
   };
-  try {
-    return merge(status, JSON.parse(localStorage.getItem(CACHE) ?? 'null'), (key) => key);
-  } catch {
-    return status;
-  }
+  return merge(status, parseJson(recall(CACHE)), (key) => key);
 }
 
 export function saveCachedStatus(status: FeatureAccessStatus): void {
-  try {
-    localStorage.setItem(CACHE, JSON.stringify(status));
-  } catch {
-    // It is read again at the next start.
-  }
+  remember(CACHE, JSON.stringify(status));
 }
 
 /** What the backend says, over what was known; never fails. */
@@ -77,8 +71,7 @@ function merge(
 ): FeatureAccessStatus {
   const found = GATED_FEATURE_KEYS.flatMap((key) => {
     const row = (rows as Record<string, Partial<Access>> | null | undefined)?.[nameOf(key)];
-    const isRow = typeof row === 'object' && row !== null;
-    return isRow ? [[key, { enabled: !!row.enabled, requested: !!row.requested }]] : [];
+    return isObject(row) ? [[key, { enabled: !!row.enabled, requested: !!row.requested }]] : [];
   });
   return { ...status, ...Object.fromEntries(found) };
 }

@@ -1,4 +1,5 @@
 import { messageOf } from '../../../bridge/message-of';
+import { recall, remember } from '../../app/local-notes';
 import { useUI } from '../../app/ui-state';
 import { EmptyState, Loading } from '../../ui';
 import type { GatedFeature } from './feature-access';
@@ -27,7 +28,7 @@ function GatedPanel({ feature }: { feature: GatedFeature }) {
     <WaitlistGate
       key={requested ? 'requested' : 'new'}
       config={config}
-      skipOnboarding={requested || localStorage.getItem(seenKey(feature)) !== null}
+      skipOnboarding={requested || recall(seenKey(feature)) !== null}
       hasRequested={requested}
       onRequestAccess={request}
       onComplete={() => ui.setActiveSidebarItem('home')}
@@ -38,11 +39,7 @@ function GatedPanel({ feature }: { feature: GatedFeature }) {
 const seenKey = (feature: GatedFeature) => `tindral_onboarding_${feature}_seen`;
 
 function markSeen(feature: GatedFeature): void {
-  try {
-    localStorage.setItem(seenKey(feature), 'true');
-  } catch {
-    // The profile knows it too.
-  }
+  remember(seenKey(feature), 'true');
   window.api.user
     .setTabSeen(feature)
     .catch((error) => console.error('[UnifiedView] Failed to sync tab-seen:', messageOf(error)));

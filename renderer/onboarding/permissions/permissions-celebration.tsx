@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import { messageOf } from '../../../bridge/message-of';
 import type { PermissionStatus } from '../../../bridge/permissions';
+import { remember } from '../../app/local-notes';
 import { Button } from '../../ui';
 import { AllSet } from '../all-set';
 import styles from './permissions-celebration.module.css';
@@ -14,11 +15,7 @@ interface Props {
 /** What was left for later has no tick. */
 export function PermissionsCelebration({ perms, onComplete }: Props) {
   const finish = () => {
-    try {
-      localStorage.setItem('tindral_permissions_setup_completed', 'true');
-    } catch {
-      // The profile knows it too.
-    }
+    remember('tindral_permissions_setup_completed', 'true');
     window.api.user
       .updateProfile({ permissions_setup_completed_at: new Date().toISOString() })
       .catch((error) =>

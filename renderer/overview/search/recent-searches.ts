@@ -1,3 +1,6 @@
+import { parseJson } from '../../../bridge/json';
+import { recall, remember } from '../../app/local-notes';
+
 const MAX_RECENT = 5;
 const SHORTEST = 2;
 
@@ -6,22 +9,14 @@ const keyOf = (userId: string) => `tindral-recent-searches-${userId}`;
 
 /** What a user searched for lately, newest first. */
 export function getRecentSearches(userId: string): string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(keyOf(userId)) ?? '[]');
-    const texts = Array.isArray(stored) ? stored.filter((text) => typeof text === 'string') : [];
-    return texts.slice(0, MAX_RECENT);
-  } catch {
-    return [];
-  }
+  const stored = parseJson(recall(keyOf(userId)));
+  const texts = Array.isArray(stored) ? stored.filter((text) => typeof text === 'string') : [];
+  return texts.slice(0, MAX_RECENT);
 }
 
 export function saveRecentSearch(userId: string, query: string): void {
   const text = query.trim();
   if (text.length < SHORTEST) return;
   const others = getRecentSearches(userId).filter((other) => other !== text);
-  try {
-    localStorage.setItem(keyOf(userId), JSON.stringify([text, ...others].slice(0, MAX_RECENT)));
-  } catch (error) {
-    console.warn('[Search] The search could not be remembered:', error);
-  }
+  remember(keyOf(userId), JSON.stringify([text, ...others].slice(0, MAX_RECENT)));
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { parseJson } from '../../../bridge/json';
 import { shortDay } from '../../app/relative-time';
 import {
   getEntities,
@@ -77,7 +78,9 @@ const attendee = z.union([
 ]);
 
 /** A list, or the text of one. */
-const attendees = z.preprocess(unpacked, list(attendee)).catch([]);
+const attendees = z
+  .preprocess((given) => (typeof given === 'string' ? parseJson(given) : given), list(attendee))
+  .catch([]);
 
 const meeting = z
   .object({
@@ -173,14 +176,6 @@ function result(
   { searched, ...shown }: Omit<SearchResult, 'id' | 'category' | 'tokens'> & { searched: string[] },
 ): SearchResult {
   return { id, category, ...shown, tokens: tokenize(searched.join(' ')) };
-}
-
-function unpacked(given: unknown): unknown {
-  try {
-    return typeof given === 'string' ? JSON.parse(given) : given;
-  } catch {
-    return [];
-  }
 }
 
 const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ');

@@ -1,5 +1,6 @@
 import { loadProfile } from '../../app/answers';
 import { GOAL_TITLES } from '../../app/goals';
+import { remember } from '../../app/local-notes';
 
 /** What the user has told the agent about themselves, and how far it may go alone. */
 export interface AgentPreferences {
@@ -80,7 +81,7 @@ export async function savePreferences(changes: Partial<AgentPreferences>): Promi
   const answer = await window.api.user.updateOnboardingPrefs(patch);
   if (!answer.success) throw new Error(answer.error || 'Save failed. Please try again.');
   for (const [name, text] of Object.entries(changes)) {
-    if (text) noteForHome(name as keyof AgentPreferences, text);
+    if (text) remember(NOTES[name as keyof AgentPreferences], text);
   }
 }
 
@@ -92,11 +93,3 @@ const NOTES: Record<keyof AgentPreferences, string> = {
   autonomyLevel: 'tindral_wizard_autonomy',
   companyWebsite: 'tindral_wizard_company_website',
 };
-
-function noteForHome(name: keyof AgentPreferences, text: string): void {
-  try {
-    localStorage.setItem(NOTES[name], text);
-  } catch (error) {
-    console.warn(`[Settings] Could not note ${name}:`, error);
-  }
-}

@@ -1,3 +1,4 @@
+import { isObject, parseJson } from '../../../bridge/json';
 import type { SkillDraftFields } from '../../../bridge/skills';
 
 const SAVED_SKILLS_KEY = 'tindral-saved-skills';
@@ -128,18 +129,11 @@ function readList(key: string): string[] {
 
 function readObject<T>(key: string): Record<string, T> | undefined {
   const value = read(key);
-  const isObject = typeof value === 'object' && value !== null && !Array.isArray(value);
-  return isObject ? (value as Record<string, T>) : undefined;
+  return isObject(value) ? (value as Record<string, T>) : undefined;
 }
 
 /** Nothing for a damaged value, which the next write replaces. */
-function read(key: string): unknown {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null');
-  } catch {
-    return undefined;
-  }
-}
+const read = (key: string) => parseJson(localStorage.getItem(key));
 
 /** The storage may be full or locked: then what it would remember is lost, and nothing else. */
 function attempt<T>(what: string, action: () => T): T | undefined {

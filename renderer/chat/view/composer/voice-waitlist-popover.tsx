@@ -1,5 +1,6 @@
 import { Check, Mic } from 'lucide-react';
 import { useState } from 'react';
+import { recall, remember } from '../../../app/local-notes';
 import { Button, Popover } from '../../../ui';
 import { useUserId } from '../../core';
 import styles from './attachments.module.css';
@@ -34,7 +35,7 @@ export function VoiceWaitlistPopover() {
 function Waitlist() {
   const key = `${VOICE_STORAGE_KEY}_${useUserId()}`;
   const [state, setState] = useState<'idle' | 'asking' | 'failed' | 'listed'>(() =>
-    localStorage.getItem(key) === 'true' ? 'listed' : 'idle',
+    recall(key) === 'true' ? 'listed' : 'idle',
   );
   const ask = async () => {
     setState('asking');
@@ -42,7 +43,7 @@ function Waitlist() {
       .requestFeatureAccess(FEATURE)
       .catch(() => ({ success: false }));
     setState(answer.success ? 'listed' : 'failed');
-    if (answer.success) localStorage.setItem(key, 'true');
+    if (answer.success) remember(key, 'true');
   };
   return (
     <section className={voice.card}>

@@ -1,3 +1,4 @@
+import { fieldsOf } from '../../../../bridge/json';
 import { hostOf } from '../../../app/addresses';
 import { describeSkillStep, type ToolCallRecord } from '../../core';
 
@@ -86,6 +87,6 @@ export function getToolLabel(toolName: string, input: unknown): string {
 
 /** A tool's input comes from the agent: only its texts are of use. */
 function readFields(input: unknown): (name: string) => string {
-  const fields = (input && typeof input === 'object' ? input : {}) as Record<string, unknown>;
+  const fields = fieldsOf(input);
   return (name) => (typeof fields[name] === 'string' ? fields[name] : '');
 }

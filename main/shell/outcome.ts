@@ -1,0 +1,17 @@
+import { messageOf } from '../../bridge/message-of';
+import type { Outcome } from '../../bridge/results';
+
+type Told<Fields> = Outcome<Fields extends object ? Fields : unknown>;
+
+/** Answers what came of some work: all that it returns, or why it failed. */
+export async function outcomeOf<Fields>(
+  work: () => Fields | Promise<Fields>,
+  onFailure: (reason: string) => void = () => {},
+): Promise<Told<Fields>> {
+  try {
+    return { success: true, ...(await work()) } as Told<Fields>;
+  } catch (error) {
+    onFailure(messageOf(error));
+    return { success: false, error: messageOf(error) };
+  }
+}

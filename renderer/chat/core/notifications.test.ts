@@ -32,10 +32,12 @@ test('the bell tells what ended elsewhere, across a restart, until it was read o
   chat.notifications.dismiss('task-run-2');
 
   await window.clock.advance(1_000);
-  chat.watched.set(await work(window, 'run-3'));
+  await work(window, 'run-3');
+  await window.clock.advance(1_000);
+  chat.watched.set(await work(window, 'run-4'));
   window.close();
   const next = await TestWindow.connected(storage);
-  expect(told(next)).toEqual([`${finish} (new)`, finish]);
+  expect(told(next)).toEqual([finish, `${finish} (new)`, finish]);
 });
 
 test('what the user sees happen, or wants to hear nothing of, makes no noise', async () => {

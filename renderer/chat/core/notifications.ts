@@ -27,7 +27,7 @@ export interface NotificationItem {
 type Items = readonly NotificationItem[];
 
 const DISMISSED = 'tindral_dismissed_notifications';
-const MAX_DISMISSED = 200;
+const MAX_STORED = 200;
 const MAX_ITEMS = 50;
 
 interface Deps extends Pick<Surroundings, 'settings'> {
@@ -45,12 +45,14 @@ interface Deps extends Pick<Surroundings, 'settings'> {
 export class Notifications {
   readonly items = new Observable<Items>([]);
   private readonly dismissed: Set<string>;
+  private readonly seen: Set<string>;
+  private readonly seenKey: string;
   private readonly notified = new Set<string>();
-  private readonly readKey: string;
 
   constructor(private readonly deps: Deps) {
-    this.dismissed = new Set(this.readDismissed());
-    this.readKey = `tindral_notifications_read_${deps.userId}`;
+    this.seenKey = `tindral_notifications_seen_${deps.userId}`;
+    this.dismissed = new Set(this.load(DISMISSED));
+    this.seen = new Set(this.load(this.seenKey));
   }
 
   listen(): () => void {
@@ -68,20 +70,20 @@ export class Notifications {
     };
   }
 
-  readonly markAllRead = (): void => {
-    this.markRead(() => true);
-    this.store(this.readKey, String(this.deps.clock.now()));
-  };
+  readonly markAllRead = (): void => this.markRead(() => true);
 
   private markRead(isSeen: (item: NotificationItem) => boolean): void {
     const { value } = this.items;
-    if (!value.some((item) => !item.read && isSeen(item))) return;
-    this.items.set(value.map((item) => (isSeen(item) ? { ...item, read: true } : item)));
+    const news = value.filter((item) => !item.read && isSeen(item));
+    if (news.length === 0) return;
+    for (const { id } of news) this.seen.add(id);
+    this.store(this.seenKey, this.seen);
+    this.items.set(value.map((item) => (news.includes(item) ? { ...item, read: true } : item)));
   }
 
   readonly dismiss = (id: string): void => {
     this.dismissed.add(id);
-    this.store(DISMISSED, JSON.stringify([...this.dismissed].slice(-MAX_DISMISSED)));
+    this.store(DISMISSED, this.dismissed);
     this.remove(id);
   };
 
@@ -98,16 +100,13 @@ export class Notifications {
     if (news.length === 0) return;
     for (const { id } of news) this.notified.add(id);
     const { notifyOnComplete, notifyOnError } = settings(userId);
-    const readUntil = Number(this.deps.storage.getItem(this.readKey));
     this.add(
       news
         .filter(({ status }) => (status === 'completed' ? notifyOnComplete : notifyOnError))
         .map(itemOf)
-        .map((item) => ({
-          ...item,
-          read: item.timestamp <= readUntil || isWatched(item.taskId),
-        })),
+        .map((item) => ({ ...item, read: this.seen.has(item.id) })),
     );
+    this.markRead(({ taskId }) => taskId !== undefined && isWatched(taskId));
   }
 
   private tellOfMissed(routines: readonly Routine[]): void {
@@ -126,14 +125,14 @@ export class Notifications {
     this.items.set(all.slice(0, MAX_ITEMS));
   }
 
-  private readDismissed(): string[] {
-    const stored = parseJson(this.deps.storage.getItem(DISMISSED));
+  private load(key: string): string[] {
+    const stored = parseJson(this.deps.storage.getItem(key));
     return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
   }
 
-  private store(key: string, value: string): void {
+  private store(key: string, ids: ReadonlySet<string>): void {
     try {
-      this.deps.storage.setItem(key, value);
+      this.deps.storage.setItem(key, JSON.stringify([...ids].slice(-MAX_STORED)));
     } catch (error) {
       console.warn('[Persistence] Failed to save notifications:', error);
     }

@@ -134,12 +134,15 @@ interface Contact {
   last_contact: string;
 }
 
+const MORE = '\n\nTo know more about them, say "Add their work e-mail".';
+
 function showRows({ rows = [], total, table_id }: Answer): string {
   const link = `[Open the dataset](tindral://dataset/${table_id})`;
   if (rows.length === 0)
     return `Nothing matched this time. Try a wider region or fewer conditions.\n\n${link}`;
+  const hasMail = rows.some((row) => Object.keys(row).some((name) => /mail/i.test(name)));
   const shown = rows.length === total ? `all ${total}` : `the first ${rows.length} of ${total}`;
-  return `Here are ${shown}:\n\n${table(rows)}\n\n${link}\n\nTo know more about them, say "Add their work e-mail".`;
+  return `Here are ${shown}:\n\n${table(rows)}\n\n${link}${hasMail ? '' : MORE}`;
 }
 
 function showAccounts({ accounts = [], total }: Answer): string {

@@ -44,7 +44,7 @@ export class MainProcessAnalyticsLogger {
         item_id: action.item_id ?? null,
         session_id: this.sessionId,
         request_data: null,
-        metadata: { ...this.baseMetadata, ...action.metadata },
+        metadata: { ...this.baseMetadata, ...scrubbed(action.metadata) },
         success: action.success ?? true,
         error_message: action.error_message ?? null,
       },
@@ -102,4 +102,13 @@ export class MainProcessAnalyticsLogger {
     }
     this.inFlight.delete(batch);
   }
+}
+
+/** Paths, stacks and reasons tell of the user, whoever hands them in. */
+function scrubbed(metadata: AnalyticsAction['metadata'] = {}): AnalyticsAction['metadata'] {
+  const entries = Object.entries(metadata).map(([name, value]) => [
+    name,
+    typeof value === 'string' ? sanitizeErrorMessage(value) : value,
+  ]);
+  return Object.fromEntries(entries);
 }

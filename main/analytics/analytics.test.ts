@@ -48,7 +48,8 @@ test('actions are sent in order, ten at once or after five seconds', async () =>
   await vi.advanceTimersByTimeAsync(1);
   expect(ids(send.mock.calls.flat())).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9]);
 
-  logger.error('auth_proxy', 'cannot read /home/ada/x/y.json', { port: 1 });
+  const stack = 'at run (/home/ada/x/z.js)';
+  logger.error('auth_proxy', 'cannot read /home/ada/x/y.json', { port: 1, stack });
   await logger.flush();
   expect(send.mock.lastCall?.[0].action).toEqual({
     action_type: 'error',
@@ -56,7 +57,12 @@ test('actions are sent in order, ten at once or after five seconds', async () =>
     item_id: 'auth_proxy',
     session_id: expect.stringMatching(/^desktop_main_session_\d+_[a-z0-9]{1,9}$/),
     request_data: null,
-    metadata: expect.objectContaining({ ...info, platform: 'desktop_main', port: 1 }),
+    metadata: expect.objectContaining({
+      ...info,
+      platform: 'desktop_main',
+      port: 1,
+      stack: 'at run (<path>/z.js)',
+    }),
     success: false,
     error_message: 'cannot read <path>/y.json',
   });
@@ -72,7 +78,7 @@ test('what fails waits on disk for the next start, in order', async () => {
   expect(offline.drainFor('ada')).toEqual([]);
 });
 
-test('what one user has done is never sent in the name of another', async () => {
+test('what one user has done is sent in no other name, and only where somebody has said', async () => {
   send.mockResolvedValue(false);
   log(1, 2);
   await logger.flush();
@@ -84,8 +90,10 @@ test('what one user has done is never sent in the name of another', async () => 
   }
   expect(ids(send.mock.calls.flat())).toEqual([3, 4, 1, 2]);
 
-  vi.stubEnv('TINDRAL_API_URL', 'https://backend.example');
   const click = { action_type: 'click' } as AnalyticsAction;
+  vi.stubEnv('TINDRAL_API_URL', undefined);
+  expect(await sendReport(reportOf(click))).toBe(false);
+  vi.stubEnv('TINDRAL_API_URL', 'https://backend.example');
   expect(await sendReport(reportOf(click))).toBe(true);
   userId = null;
   // The page's last clicks arrive when their user has signed out already.

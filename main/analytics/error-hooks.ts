@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { consoleText, RecentErrors, sanitizeErrorMessage } from '../../bridge/error-text';
+import { consoleText, RecentErrors } from '../../bridge/error-text';
 import { messageOf } from '../../bridge/message-of';
 
 type ReportError = (type: string, message: string, context?: { stack?: string }) => void;
@@ -39,8 +39,8 @@ export function captureErrors(): void {
 function hear(type: string, heading: string, error: unknown): void {
   runUnheard(() => {
     console.error(heading, error);
-    const stack = error instanceof Error && error.stack ? sanitizeErrorMessage(error.stack) : '';
-    report(type, sanitizeErrorMessage(messageOf(error)), stack ? { stack } : undefined);
+    const stack = error instanceof Error && error.stack;
+    report(type, messageOf(error), stack ? { stack } : undefined);
   });
 }
 

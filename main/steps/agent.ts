@@ -1,5 +1,4 @@
 import { dialog } from 'electron';
-import { sanitizeErrorMessage } from '../../bridge/error-text';
 import { startGateway } from '../agent/gateway/gateway-process';
 import { type AuthProxyHandle, createAuthProxy } from '../agent/model-proxy/local-proxy';
 import { isAgentOf, isAgentReserved, onAgentHandedOver } from '../agent/persona/agent-owner';
@@ -28,7 +27,7 @@ export async function startAgent(): Promise<void> {
   } catch (error) {
     if (isQuitting()) return;
     getAnalyticsLogger()?.lifecycle('gateway_failed', {
-      error: sanitizeErrorMessage(String(error)),
+      error: String(error),
     });
     console.error('Gateway startup failed:', error);
     if ((error as { code?: string }).code === 'BUNDLED_NODE_NOT_FOUND') await showMissingPart();
@@ -70,7 +69,7 @@ export async function startAuthProxy(): Promise<void> {
     getAnalyticsLogger()?.lifecycle('auth_proxy_started', { port: proxy.port });
   } catch (error) {
     getAnalyticsLogger()?.lifecycle('auth_proxy_failed', {
-      error: sanitizeErrorMessage(String(error)),
+      error: String(error),
     });
     console.error('[auth-proxy] failed to start:', error);
   }

@@ -1,4 +1,3 @@
-import { sanitizeErrorMessage } from '../../bridge/error-text';
 import { createConsoleLogger } from '../agent/model-proxy/local-proxy';
 import type { ProxyLogger } from '../agent/model-proxy/proxy-forward';
 import { getAnalyticsLogger, runUnheard } from '../analytics';
@@ -10,20 +9,11 @@ export function reportedProxyLog(): ProxyLogger {
     info: written.info,
     warn: (event, fields) => {
       written.warn(event, fields);
-      getAnalyticsLogger()?.lifecycle(`auth_proxy.${event}`, scrub(fields));
+      getAnalyticsLogger()?.lifecycle(`auth_proxy.${event}`, fields);
     },
     error: (event, fields) => {
       runUnheard(() => written.error(event, fields));
-      getAnalyticsLogger()?.error('auth_proxy', event, scrub(fields));
+      getAnalyticsLogger()?.error('auth_proxy', event, fields);
     },
   };
-}
-
-/** A request's path may end in what somebody searched for. */
-function scrub(fields: Record<string, unknown> = {}): Record<string, unknown> {
-  const entries = Object.entries(fields).map(([name, value]) => [
-    name,
-    typeof value === 'string' ? sanitizeErrorMessage(value) : value,
-  ]);
-  return Object.fromEntries(entries);
 }

@@ -1,8 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { app } from 'electron';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { UpdateDownloadProgress } from '../../bridge/updates';
 import { isQuitting, setQuitting } from '../shell/quitting';
 import { AutoUpdater } from './auto-updater';
-import type { Releases } from './releases';
+import { feedFile, type Releases } from './releases';
 
 const newer = { version: '2.0.0', isNewer: true };
 const same = { version: '1.0.0', isNewer: false };
@@ -60,6 +64,8 @@ test('an update found at start is downloaded, shown and applied by a restart', a
   await start();
   downloads[0]!.report(half);
   expect(updater.getLastStartupStatus()).toMatchObject({ phase: 'downloading', percent: 50 });
+  await updater.checkForUpdatesManual();
+  expect(downloads).toHaveLength(1);
   await pass(20_000);
   downloads[0]!.finish();
   await pass(1499);
@@ -146,6 +152,24 @@ test('an installation that fails leaves the application as it was, and can be tr
   expect(isQuitting()).toBe(false);
   void updater.quitAndInstall();
   expect(releases.install).toHaveBeenCalledTimes(2);
+});
+
+test('an installed application takes its feed from beside itself, whatever else is named', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'feed-'));
+  const [own, other] = [join(folder, 'app-update.yml'), join(folder, 'other.yml')];
+  for (const feed of [own, other]) writeFileSync(feed, '');
+  const [{ isPackaged }, { resourcesPath }] = [app, process];
+  onTestFinished(() => {
+    Object.assign(app, { isPackaged });
+    Object.assign(process, { resourcesPath });
+    vi.unstubAllEnvs();
+    rmSync(folder, { recursive: true });
+  });
+  vi.stubEnv('TINDRAL_UPDATE_CONFIG', other);
+  expect(feedFile()).toBe(other);
+  Object.assign(process, { resourcesPath: folder });
+  Object.assign(app, { isPackaged: true });
+  expect(feedFile()).toBe(own);
 });
 
 test.each([

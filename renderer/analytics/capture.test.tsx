@@ -65,7 +65,8 @@ test('errors are reported while the screen is shown, and kept when the main proc
   const { unmount } = mount(<Screen />);
   console.error('failed in /home/ada/x/y.ts');
   console.error('failed in /home/ada/x/y.ts');
-  window.dispatchEvent(new ErrorEvent('error', { message: 'x is undefined' }));
+  const error = Object.assign(new Error(), { stack: 'at /home/ada/x/z.ts' });
+  window.dispatchEvent(new ErrorEvent('error', { message: 'x is undefined', error }));
   unmount();
   console.error('signed out');
   await vi.advanceTimersByTimeAsync(0);
@@ -73,6 +74,7 @@ test('errors are reported while the screen is shown, and kept when the main proc
     ['console_error', 'failed in <path>/y.ts'],
     ['javascript_error', 'x is undefined'],
   ]);
+  expect(sent()[1]?.metadata.stack).toBe('at <path>/z.ts');
   expect(queueAction).toHaveBeenCalledOnce();
   expect(write).toHaveBeenCalledTimes(3);
 });

@@ -53,6 +53,16 @@ test('a routine whose time has come speaks by itself, and its notification opens
 });
 
 test('what is removed never runs again', async () => {
+  // A routine goes with its skill.
+  await user.page.evaluate(async () => {
+    const { skills, cron } = window.api;
+    const texts = { name: 'Mine', description: '', category: 'Custom', instructions: 'Do it' };
+    const made = await skills.create(texts);
+    if (!made.success) throw new Error(made.error);
+    const { id: skillId } = made.data;
+    await cron.create({ name: 'Mine', prompt: 'Do it', schedule: { type: 'daily' }, skillId });
+    await skills.delete(skillId);
+  });
   await openSchedule();
   for (const name of ['Morning Briefing', 'My Accounts']) {
     await button(`Remove ${name}`).click();

@@ -40,6 +40,22 @@ const dealWithAcme = () =>
     const answer = await window.api.alive.getDealContext({ companyName: 'Acme' });
     return answer.success ? answer.context : answer.error;
   });
+/** The outcomes on record once another one is. */
+async function logOutcome(persona: string): Promise<string[]> {
+  await user.page.evaluate(
+    (persona) =>
+      window.api.alive.logOutcome({
+        actionType: 'email_sent',
+        outcome: 'no_reply',
+        context: { persona },
+      }),
+    persona,
+  );
+  const file = join(user.home, '.config/Tindral Assistant/outcome-logs.json');
+  return JSON.parse(readFileSync(file, 'utf8')).map(
+    (log: { context: { persona: string } }) => log.context.persona,
+  );
+}
 const whenConnected = () =>
   expect
     .poll(() => user.page.evaluate(async () => (await window.api.whatsapp.getStatus()).known))
@@ -75,6 +91,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
     return window.api.alive.processEvent({ ...about, timestamp: new Date(), payload: {} });
   });
   await expect.poll(dealWithAcme).toContain('New deal created');
+  expect(await logOutcome('CTO')).toEqual(['CTO']);
   await whenConnected();
   await user.page.evaluate(() => window.api.whatsapp.loginStart());
   await user.page.evaluate(() => window.api.whatsapp.loginWait());
@@ -98,6 +115,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
   expect(await isLinked()).toBe(false);
   expect([await ownSkills(), await routines()]).toEqual([[], []]);
   expect(await dealWithAcme()).toBe('');
+  expect(await logOutcome('CFO')).toEqual(['CFO']);
   expect(await user.page.context().cookies(cookie.url)).toEqual([]);
   await expect.poll(async () => (await consent).isClosed()).toBe(true);
 

@@ -116,9 +116,13 @@ test('a routine deleted while its job is being made leaves none', async () => {
   const { connect, service, jobs: sync } = await launch(gateway);
   await connect();
   const { id } = service.createRoutine({ name: 'A', prompt: 'x', schedule: { type: 'daily' } });
-  await vi.waitFor(() => expect(gateway.sent('cron.list').length).toBeGreaterThan(1));
-  service.deleteRoutine(id);
+  const keep = jobs.set.bind(jobs);
+  vi.spyOn(jobs, 'set').mockImplementation((...job) => {
+    service.deleteRoutine(id);
+    return keep(...job);
+  });
   await sync.syncRoutineToGateway(id);
+  expect(jobs.set).toHaveBeenCalledOnce();
   expect(jobs.size).toBe(0);
 });
 

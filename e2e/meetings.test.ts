@@ -62,6 +62,12 @@ test('a meeting is found by what was said, and its notes are edited, also withou
   await user.services.clearFaults();
   await button('Try again').click();
   await user.page.getByText('Your changes could not be saved').waitFor({ state: 'detached' });
+
+  // Whoever adds a section goes on writing.
+  await button('Add section').click();
+  await user.page.keyboard.type('Call again');
+  await user.page.keyboard.press('Enter');
+  await note('Call again').waitFor();
 });
 
 test('after a restart the notes are as they were left; an account leads to them', async () => {

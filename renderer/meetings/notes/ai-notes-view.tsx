@@ -16,6 +16,8 @@ interface Props {
 /** The notes of a meeting, as an outline that is edited where it stands. */
 export function AiNotesView({ data, onUpdate }: Props) {
   const { overview, sections } = data;
+  /** The section that the user has added last: they write its first note next. */
+  const [added, setAdded] = useState<number>();
   const setSections = (next: Section[]) => onUpdate({ ...data, sections: next });
   return (
     <div className={styles.notes}>
@@ -30,14 +32,21 @@ export function AiNotesView({ data, onUpdate }: Props) {
           // biome-ignore lint/suspicious/noArrayIndexKey: sections have nothing else of their own
           key={index}
           section={section}
+          isNew={index === added}
           onChange={(next) => setSections(sections.with(index, next))}
-          onDelete={() => setSections(sections.toSpliced(index, 1))}
+          onDelete={() => {
+            setAdded(undefined);
+            setSections(sections.toSpliced(index, 1));
+          }}
         />
       ))}
       <Button
         variant="ghost"
         size="sm"
-        onClick={() => setSections([...sections, { title: 'New Section', items: [''] }])}
+        onClick={() => {
+          setAdded(sections.length);
+          setSections([...sections, { title: 'New Section', items: [''] }]);
+        }}
       >
         <Plus size={14} aria-hidden />
         Add section
@@ -48,14 +57,15 @@ export function AiNotesView({ data, onUpdate }: Props) {
 
 interface SectionProps {
   section: Section;
+  isNew: boolean;
   onChange: (section: Section) => void;
   onDelete: () => void;
 }
 
-function SectionView({ section, onChange, onDelete }: SectionProps) {
+function SectionView({ section, isNew, onChange, onDelete }: SectionProps) {
   const { title, items } = section;
   /** The item that the user has added last: they write it next. */
-  const [added, setAdded] = useState<number>();
+  const [added, setAdded] = useState(isNew ? 0 : undefined);
   const setItems = (next: string[]) => onChange({ ...section, items: next });
   return (
     <section className={styles.section}>

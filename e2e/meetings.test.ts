@@ -81,5 +81,9 @@ test('after a restart the notes are as they were left; an account leads to them'
   await button('View meeting →').click();
   await note('Budget of 50,000 is approved').waitFor();
   await button('Back to meetings').click();
-  await button(/^Quarterly review/).waitFor();
+  await button(/^Quarterly review/).click();
+  await user.page.getByLabel('Ask Tindral about this meeting').fill('Where do we start?');
+  await user.page.keyboard.press('Enter');
+  const replies = user.page.getByRole('article', { name: 'Tindral' });
+  await replies.getByText('we start with the Stockholm team in March').waitFor();
 });

@@ -37,7 +37,13 @@ body { display: grid; place-items: center; font: 500 10px system-ui, sans-serif;
   display: flex; flex-direction: column; align-items: center; justify-content: space-between;
   background: var(--ground); color: var(--ink); fill: var(--ink);
   box-shadow: inset 0 0 0 1px color-mix(in srgb, var(--ink) 18%, transparent);
-  animation: breathe 3s ease-in-out infinite; -webkit-app-region: drag;
+  position: relative; -webkit-app-region: drag;
+}
+/* Only its opacity changes, which needs no drawing: a call is long. */
+#capsule::after {
+  content: ''; position: absolute; inset: 0; border-radius: inherit; pointer-events: none;
+  box-shadow: inset 0 0 0 1px color-mix(in srgb, var(--recording) 60%, transparent);
+  opacity: 0; animation: breathe 3s ease-in-out infinite;
 }
 #mark { position: relative; width: 16px; height: 16px; text-align: center; font-size: 13px; }
 #mark img { width: 16px; height: 16px; object-fit: contain; filter: brightness(0) invert(1); }
@@ -52,7 +58,7 @@ button {
 time { font-variant-numeric: tabular-nums; -webkit-app-region: no-drag; }
 #bars, #play { height: 14px; width: 24px; gap: 2px; }
 #bars i { width: 2px; height: 12px; border-radius: 1px; background: var(--ink);
-  transform: scaleY(0.12); transition: transform 80ms; }
+  transform: scaleY(0.12); }
 #pause, #stop { width: 20px; height: 20px; border-radius: 50%; }
 #pause { background: color-mix(in srgb, var(--ink) 16%, transparent); }
 #stop { background: var(--recording); }
@@ -61,13 +67,11 @@ button:hover { filter: brightness(1.2); }
 body:not(.paused) .when-paused, body:not(.paused) #play, .paused #bars, .paused .when-running {
   display: none;
 }
-.paused #capsule, .paused #mark i { animation: none; }
+.paused #capsule::after, .paused #mark i { animation: none; }
 .paused #mark i { opacity: 0.35; }
 @keyframes pulse { 50% { opacity: 0.3; } }
-@keyframes breathe {
-  50% { box-shadow: inset 0 0 0 1px color-mix(in srgb, var(--recording) 60%, transparent); }
-}
-@media (prefers-reduced-motion: reduce) { * { animation: none !important; transition: none; } }
+@keyframes breathe { 50% { opacity: 1; } }
+@media (prefers-reduced-motion: reduce) { *, ::after { animation: none !important; } }
 `;
 
 /** Runs in the page, as text: it uses nothing outside itself. */

@@ -184,7 +184,8 @@ function StatusButton({
         onClick={status.isUpdateReady ? install : onSettingsClick}
       >
         {status.percent === undefined ? (
-          <span className={styles.dot} data-tone={status.tone} />
+          // A new state draws the eye again.
+          <span key={status.tone} className={styles.dot} data-tone={status.tone} />
         ) : (
           <ProgressRing percent={status.percent} />
         )}

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import styles from './audio-bars.module.css';
 
 interface Props {
   /** From 0 to 1. */
@@ -17,6 +18,11 @@ const FLOOR = 0.05;
 const STIFFNESS = 0.35;
 const DAMPING = 0.6;
 
+/** Sixty drawings a second would cost a busy machine as much as the call. */
+const TICK_MS = 50;
+/** The spring moves as it would with each frame of a screen. */
+const STEPS = 3;
+
 /** A level meter that moves like a voice. */
 export function AudioBars({
   audioLevel,
@@ -26,64 +32,51 @@ export function AudioBars({
   barWidth = 3,
   gap = 2,
 }: Props) {
-  const svg = useRef<SVGSVGElement>(null);
+  const meter = useRef<HTMLSpanElement>(null);
   const level = useRef(audioLevel);
   useEffect(() => {
     level.current = audioLevel;
   }, [audioLevel]);
 
   useEffect(() => {
-    const element = svg.current;
+    const element = meter.current;
     if (!element || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
     const bars = Array.from({ length: barCount }, () => ({ size: FLOOR, velocity: 0 }));
-    let frame = 0;
     const draw = () => {
       const loudness = Math.min(1, 1.8 * level.current);
       for (const [index, bar] of bars.entries()) {
-        const wanted = loudness * weightOf(index) + (Math.random() - 0.5) * 0.15;
-        bar.velocity = (bar.velocity + (limit(wanted) - bar.size) * STIFFNESS) * DAMPING;
-        bar.size = limit(bar.size + bar.velocity);
-        const rectangle = element.children[index];
-        rectangle?.setAttribute('y', String((height * (1 - bar.size)) / 2));
-        rectangle?.setAttribute('height', String(height * bar.size));
+        for (let step = 0; step < STEPS; step++) {
+          const wanted = loudness * weightOf(index) + (Math.random() - 0.5) * 0.15;
+          bar.velocity = (bar.velocity + (limit(wanted) - bar.size) * STIFFNESS) * DAMPING;
+          bar.size = limit(bar.size + bar.velocity);
+        }
+        const { style } = element.children[index] as HTMLElement;
+        style.transform = `scaleY(${bar.size})`;
       }
-      frame = requestAnimationFrame(draw);
     };
+    let timer: ReturnType<typeof setInterval> | undefined;
     // Nobody sees it behind another panel.
     const observer = new IntersectionObserver(([entry]) => {
-      cancelAnimationFrame(frame);
-      if (entry?.isIntersecting) draw();
+      clearInterval(timer);
+      if (entry?.isIntersecting) timer = setInterval(draw, TICK_MS);
     });
     observer.observe(element);
     return () => {
       observer.disconnect();
-      cancelAnimationFrame(frame);
+      clearInterval(timer);
     };
-  }, [barCount, height]);
+  }, [barCount]);
 
   return (
-    <svg
-      ref={svg}
-      width={barCount * (barWidth + gap) - gap}
-      height={height}
-      fill={color}
-      aria-hidden
-    >
-      {Array.from({ length: barCount }, (_, index) => {
-        const size = height * weightOf(index) * 0.5;
-        return (
-          <rect
-            // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
-            key={index}
-            x={index * (barWidth + gap)}
-            y={(height - size) / 2}
-            width={barWidth}
-            height={size}
-            rx={barWidth / 2}
-          />
-        );
-      })}
-    </svg>
+    <span ref={meter} className={styles.meter} style={{ height, gap, color }} aria-hidden>
+      {Array.from({ length: barCount }, (_, index) => (
+        <i
+          // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+          key={index}
+          style={{ width: barWidth, transform: `scaleY(${weightOf(index) * 0.5})` }}
+        />
+      ))}
+    </span>
   );
 }
 

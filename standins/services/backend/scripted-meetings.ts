@@ -1,3 +1,4 @@
+import { type ModelMessage, textOf } from './model-messages';
 import { runScript, type Step } from './scripted-step';
 
 const CALENDAR = 'tindral-meetings/calendar-query.mjs';
@@ -11,6 +12,7 @@ export interface Event {
 }
 
 export interface Meeting {
+  id: string;
   title: string;
   date: string;
   overview?: string;
@@ -18,9 +20,11 @@ export interface Meeting {
   said?: string[];
 }
 
+const ABOUT_ONE = /\babout my meeting "(.+?)"[^:]*: ?([\s\S]*)/i;
+
 /** Requests about the calendar or about recorded meetings. */
 export function askMeetings(words: string): Step | undefined {
-  const named = /^about my meeting "(.+?)"/i.exec(words);
+  const named = ABOUT_ONE.exec(words);
   if (named) return runScript('Let me read it again.', MEETINGS, 'search', '--query', named[1]!);
   const about = /\bwhat did (.+?) say about (?:the |our |their )?(.+)/i.exec(words);
   if (about) {
@@ -32,6 +36,34 @@ export function askMeetings(words: string): Step | undefined {
   if (/\bmeetings\b/i.test(words)) return runScript('Let me look them up.', MEETINGS, 'list');
   return undefined;
 }
+
+/** Goes on from the meetings that were found: the one that was asked about is read whole. */
+export function goOnWithMeetings(meetings: Meeting[], messages: ModelMessage[]): Step {
+  const [meeting] = meetings;
+  return meeting && questionIn(messages)
+    ? runScript('Let me look for that in it.', MEETINGS, 'show', '--id', meeting.id)
+    : { text: showMeetings(meetings) };
+}
+
+/** What was said on the subject of the question, or else what the meeting was about. */
+export function answerFrom(
+  { transcript = [], ...meeting }: Meeting & { transcript?: string[] },
+  messages: ModelMessage[],
+): string {
+  const words =
+    questionIn(messages)
+      ?.toLowerCase()
+      .match(/\p{L}{5,}/gu) ?? [];
+  const said = transcript.filter((line) => words.some((word) => line.toLowerCase().includes(word)));
+  return showMeetings([{ ...meeting, said: said.length > 0 ? said : undefined }]);
+}
+
+const questionIn = (messages: ModelMessage[]) =>
+  messages
+    .filter(({ role }) => role === 'user')
+    .map(({ content }) => textOf(content))
+    .findLast((text) => text.trim())
+    ?.match(ABOUT_ONE)?.[2];
 
 /** How the work on one of the two skills begins. */
 export function beginMeetings(instructions: string): Step | undefined {
@@ -53,7 +85,7 @@ export function showEvents(events: Event[]): string {
   return `This is on today:\n\n${lines.join('\n')}\n\nYou can see the whole week under ${LINK}.`;
 }
 
-export function showMeetings(meetings: Meeting[]): string {
+function showMeetings(meetings: Meeting[]): string {
   if (meetings.length === 0) return `No recorded meeting tells of that. They are under ${LINK}.`;
   const parts = meetings.map(({ title, date, overview, said }) => {
     const lines = said?.map((line) => `> ${line}`) ?? [overview ?? ''];

@@ -1,11 +1,12 @@
 import { type ModelMessage, partsOf, textOf } from './model-messages';
 import {
+  answerFrom,
   askMeetings,
   beginMeetings,
   type Event,
+  goOnWithMeetings,
   type Meeting,
   showEvents,
-  showMeetings,
 } from './scripted-meetings';
 import { type SkillRun, showSteps, whenOf } from './scripted-runs';
 import { runScript, type Step, toolCall } from './scripted-step';
@@ -88,7 +89,8 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   if (record.accounts) return { text: showAccounts(record) };
   if (record.routines) return { text: showRoutines(record.routines) };
   if (record.events) return { text: showEvents(record.events) };
-  if (record.meetings) return { text: showMeetings(record.meetings) };
+  if (record.meetings) return goOnWithMeetings(record.meetings, messages);
+  if (record.transcript) return { text: answerFrom(record as Meeting, messages) };
   if (record.news) return { text: showBriefing(record) };
   return { text: `Done.\n\n\`\`\`json\n${output}\n\`\`\`` };
 }
@@ -119,6 +121,7 @@ interface Answer {
   routines?: Routine[];
   events?: Event[];
   meetings?: Meeting[];
+  transcript?: string[];
 }
 
 interface Routine {

@@ -30,7 +30,7 @@ function nodeBundle(
       rollupOptions: {
         input: Object.fromEntries(Object.entries(input).map(([name, file]) => [name, path(file)])),
         external: [...external, ...builtins],
-        output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'chunks/[name].js' },
+        output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: '[name].js' },
       },
     },
   };

@@ -1,4 +1,3 @@
-import { CronExpressionParser } from 'cron-parser';
 import type { Routine, RoutineSchedule } from '../../bridge/routines';
 import { clockOf } from '../../bridge/schedule';
 
@@ -18,8 +17,24 @@ export const timeZone = (): string => Intl.DateTimeFormat().resolvedOptions().ti
 
 /** The next time after `now` that the gateway will run the routine. */
 export function calculateNextRun(schedule: RoutineSchedule, now = new Date()): Date {
-  const options = { currentDate: now, tz: timeZone() };
-  return CronExpressionParser.parse(scheduleToCronExpr(schedule), options).next().toDate();
+  const { type, dayOfWeek, intervalMinutes } = schedule;
+  const next = new Date(now);
+  if (type === 'interval' && intervalMinutes) {
+    const hours = intervalMinutes % 60 === 0 ? intervalMinutes / 60 : 1;
+    const minutes = intervalMinutes % 60 === 0 ? 60 : intervalMinutes;
+    // Intervals begin anew with every hour, those of hours with every day.
+    do next.setMinutes(next.getMinutes() + 1, 0, 0);
+    while (next.getMinutes() % minutes !== 0 || next.getHours() % hours !== 0);
+    return next;
+  }
+  const { hour, minute } = clockOf(schedule) ?? { hour: 8, minute: 0 };
+  const isDay = () => type !== 'weekly' || (dayOfWeek ?? next.getDay()) === next.getDay();
+  next.setHours(hour, minute, 0, 0);
+  while (next <= now || !isDay()) {
+    next.setDate(next.getDate() + 1);
+    next.setHours(hour, minute);
+  }
+  return next;
 }
 
 /** Whether the routine should have run earlier today, and did not. */

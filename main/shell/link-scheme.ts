@@ -1,12 +1,12 @@
 import { resolve } from 'node:path';
 import { app } from 'electron';
-import { getAuthService } from '../sign-in/auth-service';
 import { focusMainWindow } from './window';
 
 const PROTOCOL = 'tindral';
 
 /** Links that come before the application can act on them. */
-let early: string[] | null = [];
+const early: string[] = [];
+let open = (link: string): void => void early.push(link);
 
 /**
  * Takes the single-instance lock. Answers true when another instance holds it; that one then hears
@@ -16,15 +16,10 @@ export function setupSingleInstance(): boolean {
   if (!app.requestSingleInstanceLock()) return true;
   app.on('second-instance', (_event, args) => {
     const link = args.find((argument) => argument.startsWith(`${PROTOCOL}://`));
-    if (link) receive(link);
+    if (link) open(link);
     focusMainWindow();
   });
   return false;
-}
-
-function receive(link: string): void {
-  if (early) early.push(link);
-  else handleDeepLink(link);
 }
 
 /** Makes this application the system's handler of its links. */
@@ -36,38 +31,12 @@ export function registerProtocol(): void {
   // macOS may deliver the link that launched the application before it is ready.
   app.on('open-url', (event, url) => {
     event.preventDefault();
-    receive(url);
+    open(url);
   });
 }
 
-/** From here on links are acted on, first those that came early. */
-export function setupDeepLinkHandlers(): void {
-  const links = early ?? [];
-  early = null;
-  links.forEach(handleDeepLink);
-}
-
-/** Hands the result of a sign-in in the browser to the sign-in that waits for it. */
-export function handleDeepLink(url: string): void {
-  if (!url.includes('auth/callback')) return;
-  const auth = getAuthService();
-  if (!auth) {
-    console.error('[DeepLink] Auth service not available — dropping callback');
-    return;
-  }
-  auth.handleMacOAuthCallback(readCallback(url));
-}
-
-export function readCallback(url: string): { code: string } | { error: string } {
-  const query = new URLSearchParams(/\?([^#]*)/.exec(url)?.[1] ?? '');
-  const error = query.get('error');
-  if (error) {
-    const description = query.get('error_description');
-    console.error('[DeepLink] OAuth error:', error, description);
-    return { error: description || error };
-  }
-  const code = query.get('code');
-  if (code) return { code };
-  console.error('[DeepLink] Sign-in callback missing tokens');
-  return { error: 'Sign-in callback missing tokens' };
+/** Hands links over from now on, first those that came early. */
+export function onLink(handler: (link: string) => void): void {
+  open = handler;
+  early.splice(0).forEach(handler);
 }

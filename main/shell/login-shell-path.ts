@@ -2,13 +2,20 @@ import { spawn } from 'node:child_process';
 
 const LIMIT_MS = 3000;
 
+let answer: Promise<string | undefined> | undefined;
+
+/** Asks the user's login shell for its PATH, ahead of its use: some shells take a second to start. */
+export function askLoginShell(): void {
+  const { SHELL } = process.env;
+  if (process.platform !== 'win32' && SHELL) answer = readLoginShellPath(SHELL);
+}
+
 /**
  * Takes over the PATH of the user's login shell. An application started from the dock has a short one
  * of its own, on which the tools the agent uses are not found.
  */
 export async function useLoginShellPath(): Promise<void> {
-  const { SHELL } = process.env;
-  const path = process.platform !== 'win32' && SHELL && (await readLoginShellPath(SHELL));
+  const path = await answer;
   if (path) process.env.PATH = path;
 }
 

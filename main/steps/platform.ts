@@ -1,54 +1,14 @@
-import { app, session } from 'electron';
-import { declareMediaScheme, registerMediaProtocol } from '../agent/media/media-scheme';
-import { loadEnvFile } from '../backend/environment';
-import { setDockIcon, stayInDock } from '../shell/dock';
-import { getMainWindow } from '../shell/window';
+import { app, protocol } from 'electron';
 
-const PROXY_VARIABLES = [
-  'http_proxy',
-  'https_proxy',
-  'HTTP_PROXY',
-  'HTTPS_PROXY',
-  'ALL_PROXY',
-  'all_proxy',
-];
-
-export const preparePlatform = { beforeReady, whenReady };
-
-function beforeReady(): void {
-  declareMediaScheme();
+/** What the platform must be told before it is ready. */
+export function preparePlatform(): void {
+  protocol.registerSchemesAsPrivileged([
+    { scheme: 'media', privileges: { secure: true, stream: true } },
+  ]);
   if (!app.isPackaged && process.env.TINDRAL_ENABLE_CDP === '1') {
     app.commandLine.appendSwitch('remote-debugging-port', process.env.TINDRAL_CDP_PORT || '9222');
   }
   if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
     app.disableHardwareAcceleration();
   }
-}
-
-function whenReady(): void {
-  registerMediaProtocol();
-  answerDisplayCapture();
-  app.setName('Tindral Assistant');
-  if (!app.isPackaged) setDockIcon();
-  // A proxy meant for the terminal must not carry the user's calls; a settings file may name one.
-  for (const name of PROXY_VARIABLES) delete process.env[name];
-  loadEnvFile();
-}
-
-/** A recording hears what the computer plays: the main window may capture itself with that sound. */
-function answerDisplayCapture(): void {
-  session.defaultSession.setDisplayMediaRequestHandler((request, answer) => {
-    const window = getMainWindow();
-    const frame = request.frame;
-    if (!frame || !window || window.isDestroyed() || frame !== window.webContents.mainFrame) {
-      // Without streams the request is refused; with a record that lacks them, Electron throws.
-      return (answer as () => void)();
-    }
-    answer({ video: frame, audio: 'loopback' });
-    setTimeout(() => {
-      stayInDock();
-      const current = getMainWindow();
-      if (current && !current.isDestroyed()) current.showInactive();
-    }, 200);
-  });
 }

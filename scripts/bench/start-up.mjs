@@ -32,7 +32,7 @@ export async function benchStartUp() {
     {
       name: 'What ours takes longer',
       value: median(ours) - platform,
-      budget: platform / 2,
+      budget: 0.15 * platform,
       unit: 'ms',
     },
   ];

@@ -1,4 +1,3 @@
-import Anthropic from '@anthropic-ai/sdk';
 import type {
   ContentBlockParam,
   Message,
@@ -47,7 +46,9 @@ export async function callModel(
   throw new Error(`All models failed. ${(failure as Error).message}`);
 }
 
-function stream(model: ModelChoice, apiKey: string, call: ModelCall): Promise<Message> {
+async function stream(model: ModelChoice, apiKey: string, call: ModelCall): Promise<Message> {
+  // Large, and the gateway is waited for when the application starts.
+  const { default: Anthropic } = await import('@anthropic-ai/sdk');
   const client = new Anthropic({
     apiKey,
     authToken: null,
@@ -85,6 +86,12 @@ function markLast(messages: MessageParam[], mark: object): MessageParam[] {
 }
 
 function isWorthAnotherModel(error: unknown): boolean {
-  const status = error instanceof Anthropic.APIError ? error.status : undefined;
+  const status = statusOf(error);
   return status !== undefined && (status === 404 || status === 429 || status >= 500);
+}
+
+/** The HTTP status with which the model API refused. */
+export function statusOf(error: unknown): number | undefined {
+  const { status } = Object(error) as { status?: unknown };
+  return typeof status === 'number' ? status : undefined;
 }

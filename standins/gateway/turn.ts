@@ -1,4 +1,3 @@
-import Anthropic from '@anthropic-ai/sdk';
 import type {
   ContentBlock,
   ContentBlockParam,
@@ -9,7 +8,7 @@ import type {
 import type { Browser } from './browser';
 import type { AgentConfig } from './config';
 import type { History } from './history';
-import { callModel } from './model-client';
+import { callModel, statusOf } from './model-client';
 import { listSkills, type Skill } from './skills';
 import { systemPrompt } from './system-prompt';
 import { prepareToolCall, tools } from './tools';
@@ -104,7 +103,7 @@ function answerOf(content: ContentBlockParam[]): MessageParam[] {
 }
 
 function isRefusal(error: unknown): boolean {
-  return error instanceof Anthropic.APIError && error.status === 400;
+  return statusOf(error) === 400;
 }
 
 function asParam(block: ContentBlock, withCalls: boolean): ContentBlockParam[] {

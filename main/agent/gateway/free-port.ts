@@ -5,31 +5,32 @@ import { existsSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
 const LISTENING = '0A';
 
 /**
- * Ends whatever listens on a port: a gateway that an earlier run left behind. Programs that merely
- * talk to the port, and this one, stay.
+ * Ends whatever listens on one of the ports: a gateway that an earlier run left behind. Programs that
+ * merely talk to them, and this one, stay.
  */
-export function killProcessOnPort(port: number): void {
-  const listeners = findListeners(port).filter((pid) => pid !== process.pid);
+export function killProcessOnPort(...ports: number[]): void {
+  const listeners = findListeners(ports).filter((pid) => pid !== process.pid);
   for (const pid of listeners) {
     try {
       process.kill(pid, 'SIGKILL');
-      console.log('Killed existing process(es) on port', port);
+      console.log('Killed existing process(es) on port', ports.join(' or '));
     } catch {
       // Gone already, or not ours to end: the start then reports the port as taken.
     }
   }
 }
 
-function findListeners(port: number): number[] {
+function findListeners(ports: readonly number[]): number[] {
   try {
     const lines =
       process.platform === 'win32'
         ? run('netstat', ['-ano', '-p', 'TCP'])
-            .filter((line) => line.includes('LISTENING') && line.includes(`:${port} `))
+            .filter((line) => line.includes('LISTENING'))
+            .filter((line) => ports.some((port) => line.includes(`:${port} `)))
             .map((line) => line.trim().split(/\s+/).at(-1))
         : process.platform === 'linux'
-          ? listenersOnLinux(port)
-          : run('lsof', ['-nP', '-t', `-iTCP:${port}`, '-sTCP:LISTEN']);
+          ? listenersOnLinux(ports)
+          : run('lsof', ['-nP', '-t', `-iTCP:${ports.join()}`, '-sTCP:LISTEN']);
     return [...new Set(lines.map(Number))].filter((pid) => pid > 0);
   } catch {
     return [];
@@ -37,13 +38,16 @@ function findListeners(port: number): number[] {
 }
 
 /** Asks the kernel itself: few Linux systems come with lsof. */
-function listenersOnLinux(port: number): string[] {
-  const suffix = `:${port.toString(16).toUpperCase().padStart(4, '0')}`;
+function listenersOnLinux(ports: readonly number[]): string[] {
+  const suffixes = ports.map((port) => `:${port.toString(16).toUpperCase().padStart(4, '0')}`);
   const sockets = ['/proc/net/tcp', '/proc/net/tcp6']
     .filter((table) => existsSync(table))
     .flatMap((table) => readFileSync(table, 'utf8').split('\n'))
     .map((line) => line.trim().split(/\s+/))
-    .filter(([, local, , state]) => local?.endsWith(suffix) && state === LISTENING)
+    .filter(
+      ([, local, , state]) =>
+        state === LISTENING && suffixes.some((suffix) => local?.endsWith(suffix)),
+    )
     .map((columns) => `socket:[${columns[9]}]`);
   if (sockets.length === 0) return [];
   return readdirSync('/proc').filter(

@@ -104,8 +104,7 @@ function launch() {
   const stateDir = getTindralStateDir();
   mkdirSync(stateDir, { recursive: true, mode: 0o700 });
   if (!hasStartedBefore) {
-    killProcessOnPort(GATEWAY_PORT);
-    killProcessOnPort(MANAGED_BROWSER_PORT);
+    killProcessOnPort(GATEWAY_PORT, MANAGED_BROWSER_PORT);
     hasStartedBefore = true;
   }
   // Nobody gets the last user's agent: while this fails, none starts.

@@ -2,13 +2,6 @@ import { pathToFileURL } from 'node:url';
 import { net, protocol } from 'electron';
 import { findMedia, isMediaName } from './media-store';
 
-/** To be called before the platform is ready. */
-export function declareMediaScheme(): void {
-  protocol.registerSchemesAsPrivileged([
-    { scheme: 'media', privileges: { secure: true, stream: true } },
-  ]);
-}
-
 /** Lets the page show stored files: `media://<hash>.<extension>`. */
 export function registerMediaProtocol(): void {
   protocol.handle('media', ({ url }) => answerMediaRequest(url));

@@ -120,9 +120,9 @@ function mapBackendEvent(row: z.infer<typeof backendEvent>): DetectedEvent {
 export const timeRangeOf = ({ start, end }: DetectedEvent) =>
   `${formatTime(start)} – ${formatTime(end)}`;
 
-const clockTime = new Intl.DateTimeFormat('en-US', { hour: 'numeric', minute: '2-digit' });
+const CLOCK_TIME = { hour: 'numeric', minute: '2-digit' } as const;
 
 function formatTime(iso: string): string {
   const time = new Date(iso);
-  return Number.isNaN(time.getTime()) ? '' : clockTime.format(time);
+  return Number.isNaN(time.getTime()) ? '' : time.toLocaleTimeString('en-US', CLOCK_TIME);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readCallback } from './link-scheme';
+import { readCallback } from './deep-links';
 
 const missing = { error: 'Sign-in callback missing tokens' };
 

@@ -1,5 +1,5 @@
-import { useState } from 'react';
 import { LoadingScreen } from '../app/loading';
+import { useLeave } from '../app/use-leave';
 import { ConnectButton, useChat, useHoldUp, useSetup } from '../chat';
 import { Button } from '../ui';
 
@@ -12,19 +12,10 @@ export function FirstConnection({ signOut }: { signOut: () => Promise<void> }) {
   const isUnreadable = useSetup().stage === 'unreadable';
   const agentHoldUp = useHoldUp();
   const holdUp = isUnreadable ? PROFILE_UNREADABLE : agentHoldUp;
-  const [state, setState] = useState<'idle' | 'leaving' | 'failed'>('idle');
-  const leave = async () => {
-    setState('leaving');
-    try {
-      await signOut();
-    } catch (error) {
-      console.error('Logout failed:', error);
-      setState('failed');
-    }
-  };
+  const { leave, busy, failure } = useLeave(signOut);
   return (
     <LoadingScreen
-      notice={state === 'failed' ? 'Signing out failed. Please try again.' : holdUp}
+      notice={failure ?? holdUp}
       actions={
         <>
           {isUnreadable ? (
@@ -34,7 +25,7 @@ export function FirstConnection({ signOut }: { signOut: () => Promise<void> }) {
           ) : (
             <ConnectButton>Try again</ConnectButton>
           )}
-          <Button size="sm" busy={state === 'leaving' && 'Signing out...'} onClick={leave}>
+          <Button size="sm" busy={busy} onClick={leave}>
             Sign out
           </Button>
         </>

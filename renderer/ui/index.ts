@@ -24,6 +24,7 @@ export { PillButtons } from './pill-buttons';
 export { Popover } from './popover';
 export { ProgressBar } from './progress-bar';
 export { QueryView } from './query-view';
+export { RetryBanner } from './retry-banner';
 export { RingSpinner } from './ring-spinner';
 export { ScrollTable } from './scroll-table';
 export { SearchField } from './search-field';

@@ -1,10 +1,9 @@
 import { type ReactNode, useState } from 'react';
 import { getFriendlyErrorMessage } from '../app/friendly-errors';
-import { Banner } from './banner';
-import { Button } from './button';
 import { LoadError } from './load-error';
 import { Loading } from './loading';
 import styles from './query-view.module.css';
+import { RetryBanner } from './retry-banner';
 
 /** What is needed of the answer of `useQuery` or `useInfiniteQuery`. */
 interface Query<Data> {
@@ -29,7 +28,7 @@ interface Props<Data> {
  * anew failed, the data stays and a line above it says so.
  */
 export function QueryView<Data>({ query, isEmpty, empty, failure, children }: Props<Data>) {
-  const { data, error, isFetching, refetch } = query;
+  const { data, error, refetch } = query;
   const [isRetried, setIsRetried] = useState(false);
   if (data === undefined) {
     if (!error) return <Loading />;
@@ -42,22 +41,9 @@ export function QueryView<Data>({ query, isEmpty, empty, failure, children }: Pr
   return (
     <>
       {error != null && (
-        <Banner
-          tone="warning"
-          className={styles.stale}
-          action={
-            <Button
-              variant="ghost"
-              size="sm"
-              busy={isFetching && 'Trying...'}
-              onClick={() => void refetch()}
-            >
-              Try again
-            </Button>
-          }
-        >
+        <RetryBanner tone="warning" query={query} className={styles.stale}>
           {getFriendlyErrorMessage(error).message} This is how it was before.
-        </Banner>
+        </RetryBanner>
       )}
       {isEmpty?.(data) ? empty : children(data)}
     </>

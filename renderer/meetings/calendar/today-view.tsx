@@ -1,9 +1,10 @@
 import { addDays, differenceInCalendarDays, parseISO } from 'date-fns';
-import { CalendarDays, X } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
-import { EmptyState, IconButton, useEscape, useFocusInside } from '../../ui';
+import { CalendarDays } from 'lucide-react';
+import { useState } from 'react';
+import { EmptyState } from '../../ui';
 import { DayGrid } from './day-grid-view';
 import { EventDetailCard } from './event-detail-card';
+import { EventPanel } from './event-panel';
 import { EventTitle } from './event-title';
 import type { CalendarEvent } from './events';
 import { Stepper } from './stepper';
@@ -100,41 +101,21 @@ export function CalendarTodayView({
         />
       )}
       {selected && (
-        <DetailPanel
+        <EventPanel
           key={selected.id}
           event={selected}
+          className={styles.details}
           onClose={() => setSelectedId(undefined)}
-          onJoinAndRecord={onJoinAndRecord}
-        />
+        >
+          <EventDetailCard event={selected} onJoinAndRecord={onJoinAndRecord} />
+          <Description html={selected.description} />
+        </EventPanel>
       )}
     </div>
   );
 }
 
-interface PanelProps {
-  event: CalendarEvent;
-  onClose: () => void;
-  onJoinAndRecord: (event: CalendarEvent) => void;
-}
-
-function DetailPanel({ event, onClose, onJoinAndRecord }: PanelProps) {
-  const panel = useRef<HTMLElement>(null);
-  useEscape(panel, onClose);
-  useFocusInside(panel, true);
-  useEffect(() => void panel.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }), []);
-  const description = stripHtml(event.description);
-  return (
-    <section ref={panel} className={styles.details} aria-label="Event details">
-      <header>
-        <h3>
-          <EventTitle event={event} />
-        </h3>
-        <IconButton label="Close event details" onClick={onClose}>
-          <X />
-        </IconButton>
-      </header>
-      <EventDetailCard event={event} onJoinAndRecord={onJoinAndRecord} />
-      {description && <p className={styles.description}>{description}</p>}
-    </section>
-  );
+function Description({ html }: { html: string }) {
+  const text = stripHtml(html);
+  return text && <p className={styles.description}>{text}</p>;
 }

@@ -1,7 +1,6 @@
-import { Video, X } from 'lucide-react';
-import { useEffect, useRef } from 'react';
-import { Button, IconButton, useEscape, useFocusInside } from '../../ui';
-import { EventTitle } from './event-title';
+import { Video } from 'lucide-react';
+import { Button } from '../../ui';
+import { EventPanel } from './event-panel';
 import type { CalendarEvent } from './events';
 import { durationMinutes, formatTimes } from './times';
 import styles from './week-event-panel.module.css';
@@ -17,25 +16,8 @@ interface Props {
 /** What is known of the event that is selected in the week's grid. */
 export function WeekEventPanel({ event, onClose, onJoinAndRecord }: Props) {
   const { start_time, end_time, all_day, location, attendees, meet_link } = event;
-  const panel = useRef<HTMLElement>(null);
-  useEscape(panel, onClose);
-  useFocusInside(panel, true);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each event comes into sight
-  useEffect(
-    () => void panel.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }),
-    [event.id],
-  );
-
   return (
-    <section ref={panel} className={styles.panel} aria-label="Event details">
-      <header>
-        <h3>
-          <EventTitle event={event} />
-        </h3>
-        <IconButton label="Close event details" onClick={onClose}>
-          <X />
-        </IconButton>
-      </header>
+    <EventPanel event={event} className={styles.panel} onClose={onClose}>
       {!all_day && (
         <p>
           {formatTimes(event)} ({durationMinutes(start_time, end_time)}m)
@@ -56,6 +38,6 @@ export function WeekEventPanel({ event, onClose, onJoinAndRecord }: Props) {
           Join & Record
         </Button>
       )}
-    </section>
+    </EventPanel>
   );
 }

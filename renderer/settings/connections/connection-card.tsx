@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from 'react';
 import { errorText } from '../../app/friendly-errors';
-import { Badge, Banner, type Brand, BrandMark, Button, RingSpinner } from '../../ui';
+import { Badge, type Brand, BrandMark, RetryBanner, RingSpinner } from '../../ui';
 import styles from './connection-card.module.css';
 
 interface CardProps {
@@ -107,25 +107,13 @@ interface LoadedProps<Data> {
 
 /** What a section has loaded. A failure says so, above what was there before. */
 export function Loaded<Data>({ query, label, children }: LoadedProps<Data>) {
-  const { data, error, isFetching, refetch } = query;
+  const { data, error } = query;
   return (
     <>
       {error != null && (
-        <Banner
-          tone={data === undefined ? 'error' : 'warning'}
-          action={
-            <Button
-              variant="ghost"
-              size="sm"
-              busy={isFetching && 'Trying...'}
-              onClick={() => void refetch()}
-            >
-              Try again
-            </Button>
-          }
-        >
+        <RetryBanner tone={data === undefined ? 'error' : 'warning'} query={query}>
           {errorText(error, 'Failed to load')}
-        </Banner>
+        </RetryBanner>
       )}
       {data === undefined
         ? !error && (

@@ -1,7 +1,7 @@
 import { ExternalLink, LogOut } from 'lucide-react';
-import { useState } from 'react';
 import { FEEDBACK_ADDRESS, useExternalUrls } from '../../app/external-urls';
 import { useUI } from '../../app/ui-state';
+import { useLeave } from '../../app/use-leave';
 import { Avatar, Badge, Banner, Button } from '../../ui';
 import { Group, Row } from '../group';
 import { AgentPreferencesSection } from '../preferences/agent-preferences-section';
@@ -51,25 +51,12 @@ function feedbackMail(email: string): string {
 }
 
 function Session({ signOut }: { signOut: () => Promise<void> }) {
-  const [state, setState] = useState<'idle' | 'leaving' | 'failed'>('idle');
-  const leave = async () => {
-    setState('leaving');
-    try {
-      await signOut();
-    } catch (error) {
-      console.error('Logout failed:', error);
-      setState('failed');
-    }
-  };
+  const { leave, busy, failure } = useLeave(signOut);
   return (
     <Group title="Session">
       <div className={styles.session}>
-        {state === 'failed' && <Banner tone="error">Signing out failed. Please try again.</Banner>}
-        <Button
-          variant="danger"
-          busy={state === 'leaving' && 'Signing out...'}
-          onClick={() => void leave()}
-        >
+        {failure && <Banner tone="error">{failure}</Banner>}
+        <Button variant="danger" busy={busy} onClick={leave}>
           <LogOut size={14} aria-hidden />
           Sign out
         </Button>

@@ -95,6 +95,20 @@ test.each([
   expect(told).toEqual(messages);
 });
 
+test('a stop ends only its own conversation’s search, also while the results are fetched', async () => {
+  startSearch('a', table);
+  startSearch('b', other);
+  searchStands(table, 'completed', 4);
+  searchStands(other, 'generating', 1);
+  let arrive = (_: object) => {};
+  backend[`/leads/tables/${table}`] = new Promise((resolve) => (arrive = resolve));
+  await pass(2_000);
+  jobs.stop('stopped', 'a');
+  arrive({ rows: [] });
+  await pass(2_000);
+  expect([told, jobs.isAtWork('b')]).toEqual([[], true]);
+});
+
 test('results that are due while the agent is away reach it when it is back, unless stopped', async () => {
   isAgentAway = true;
   startSearch('a', table);

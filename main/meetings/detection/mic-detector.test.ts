@@ -16,7 +16,7 @@ const EVENT = {
 };
 
 /** A Mac on which `process` runs, if any, as `pgrep` would find it. */
-function startOn(mac: { process?: string }, helper?: string) {
+function startOn(mac: { process?: string; onLook?: () => void }, helper?: string) {
   const clock = new FakeClock();
   const state = { meetingId: null as string | null, event: null as typeof EVENT | null };
   const config = { enabled: true, dnd: false, micDetectionEnabled: true };
@@ -25,6 +25,7 @@ function startOn(mac: { process?: string }, helper?: string) {
     clock,
     onRefused: () => {},
     run: async (program, [, name]) => {
+      mac.onLook?.();
       if (program === 'pgrep' && name !== mac.process) throw new Error('Command failed');
       return '';
     },
@@ -106,6 +107,20 @@ test('a recording ends with its meeting, and only then', async () => {
   mac.process = undefined;
   await clock.advance(60_000);
   expect(stops()).toBe(1);
+});
+
+test('the end of one meeting does not stop the recording of the next', async () => {
+  const { clock, mac, state, detector, stops } = startOn({ process: 'CptHost' });
+  state.meetingId = 'a';
+  detector.activateSessionForRecording('calendar', 'acme');
+  await clock.advance(60_000);
+  mac.process = undefined;
+  await clock.advance(5_000);
+  mac.onLook = () => {
+    state.meetingId = 'b';
+  };
+  await clock.advance(5_000);
+  expect(stops()).toBe(0);
 });
 
 test('the microphone tells of meetings that nothing else shows, and of their end', async () => {

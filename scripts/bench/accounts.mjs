@@ -1,28 +1,23 @@
 // How the accounts feel with ten thousand of them. `npm run bench` runs it with the others; on its own:
 // `node scripts/bench/accounts.mjs`.
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+
+import { existsSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { fileURLToPath, pathToFileURL } from 'node:url';
 import { strToU8, zipSync } from 'fflate';
-import { runnerImport } from 'vite';
-import { newHome, runApp, runServices, servicesEnv } from '../run-app.mjs';
+import { newHome } from '../run-app.mjs';
+import { runAlone } from './alone.mjs';
+import { importSource, prepareDocument, withApp } from './bench-app.mjs';
 
 const ACCOUNTS = 10_000;
 const ACTIVITIES = 30_000;
-const root = fileURLToPath(new URL('../..', import.meta.url));
 
 /** @returns {Promise<import('../bench.mjs').Row[]>} */
 export async function benchAccounts() {
   const home = newHome();
   const answers = join(home, 'dialog-answers');
   await fillBook(home);
-  const services = await runServices({ home });
-  const env = { ...servicesEnv(services), TINDRAL_DIALOG_ANSWERS: answers };
-  const app = await runApp({ home, env });
-  const { page } = app;
-  const button = (/** @type {string} */ name) => page.getByRole('button', { name, exact: true });
-  try {
-    await page.evaluate('api.auth.login("demo@tindral.local", "tindral-demo")');
+  return withApp({ home, env: { TINDRAL_DIALOG_ANSWERS: answers } }, async ({ page }) => {
+    const button = (/** @type {string} */ name) => page.getByRole('button', { name, exact: true });
     await button('Accounts').waitFor();
     // A real backend has its data at hand; the local one reads it when it is first asked.
     await page.evaluate('api.tindral.apiProxy("GET", "/accounts/entities/counts")');
@@ -52,22 +47,12 @@ export async function benchAccounts() {
       { name: 'Import 10,000 LinkedIn connections', value: imported, budget: 5000 },
       { name: 'Export them', value: exported, budget: 10_000 },
     ].map((row) => ({ ...row, unit: 'ms' }));
-  } finally {
-    await app.quit();
-    await services.stop();
-  }
+  });
 }
 
 /** The demo user's accounts, many times over. */
 async function fillBook(/** @type {string} */ home) {
-  const { module } = await runnerImport(`${root}standins/services/backend/demo-accounts.ts`, {
-    configFile: false,
-    root,
-  });
-  const { module: demo } = await runnerImport(`${root}standins/services/demo.ts`, {
-    configFile: false,
-    root,
-  });
+  const module = await importSource('standins/services/backend/demo-accounts.ts');
   const { accounts, activities } = module.demoAccounts();
   const again = (/** @type {any[]} */ list, /** @type {number} */ count) =>
     Array.from({ length: count }, (_, index) => {
@@ -75,12 +60,10 @@ async function fillBook(/** @type {string} */ home) {
       const one = list[index % list.length];
       return { ...one, id: round ? `${one.id}-${round}` : one.id, key: `${one.key}:${round}` };
     });
-  const book = {
+  await prepareDocument(home, 'accounts', {
     accounts: again(accounts, ACCOUNTS),
     activities: again(activities, ACTIVITIES),
-  };
-  mkdirSync(join(home, 'services'), { recursive: true });
-  writeFileSync(join(home, `services/accounts-${demo.DEMO_USER.id}.json`), JSON.stringify(book));
+  });
 }
 
 /** Runs in the page. */
@@ -151,6 +134,4 @@ async function time(/** @type {() => Promise<void>} */ work) {
   return performance.now() - start;
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
-  console.table(await benchAccounts());
-}
+await runAlone(import.meta.url, benchAccounts);

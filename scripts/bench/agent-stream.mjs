@@ -1,18 +1,13 @@
 // What a streamed reply costs the main process. `npm run bench` runs it with the others; on its own:
 // `node scripts/bench/agent-stream.mjs`.
-import { fileURLToPath, pathToFileURL } from 'node:url';
-import { runnerImport } from 'vite';
-
-const root = fileURLToPath(new URL('../..', import.meta.url));
+import { runAlone } from './alone.mjs';
+import { importSource } from './bench-app.mjs';
 
 const SIZES = [2, 32, 128];
 
 /** @returns {Promise<{ name: string, value: number, budget: number, unit: string }[]>} */
 export async function benchAgentStream() {
-  const { module } = await runnerImport(`${root}main/agent/turns/bench-stream.ts`, {
-    configFile: false,
-    root,
-  });
+  const module = await importSource('main/agent/turns/bench-stream.ts');
   const { log } = console;
   console.log = () => {};
   const times = [];
@@ -33,6 +28,4 @@ export async function benchAgentStream() {
   ];
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
-  console.table(await benchAgentStream());
-}
+await runAlone(import.meta.url, benchAgentStream);

@@ -2,12 +2,11 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath, pathToFileURL } from 'node:url';
-import { findBrowser } from '../setup.mjs';
+import { fileURLToPath } from 'node:url';
 
 const renderer = fileURLToPath(new URL('../../renderer', import.meta.url));
 
-/** @typedef {{ name: string, value: number, budget: number, unit: string }} Row */
+/** @typedef {import('../bench.mjs').Row} Row */
 
 /**
  * @param {import('playwright-core').Browser} browser
@@ -47,20 +46,4 @@ async function serve(/** @type {string} */ path, /** @type {string} */ outDir) {
 /** The value below which this share of all lies: 0.5 gives the median. */
 export function part(/** @type {number[]} */ times, /** @type {number} */ share) {
   return times.toSorted((a, b) => a - b)[Math.floor(times.length * share)] ?? 0;
-}
-
-/**
- * Runs a benchmark by itself when its file is the program.
- * @param {string} url of the file
- * @param {(browser: import('playwright-core').Browser) => Promise<Row[]>} bench
- */
-export async function runAlone(url, bench) {
-  if (!process.argv[1] || url !== pathToFileURL(process.argv[1]).href) return;
-  const { chromium } = await import('playwright-core');
-  const browser = await chromium.launch({
-    executablePath: findBrowser(),
-    args: ['--no-sandbox'],
-  });
-  console.table(await bench(browser));
-  await browser.close();
 }

@@ -1,24 +1,18 @@
 // How fast a full calendar opens. `npm run bench` runs it with the others; on its own:
 // `node scripts/bench/calendar.mjs`.
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { fileURLToPath, pathToFileURL } from 'node:url';
-import { runnerImport } from 'vite';
-import { newHome, runApp, runServices, servicesEnv } from '../run-app.mjs';
+
+import { newHome } from '../run-app.mjs';
+import { runAlone } from './alone.mjs';
+import { prepareDocument, withApp } from './bench-app.mjs';
 
 const EVENTS = 1_000;
 const DAY_MS = 24 * 3600 * 1000;
-const root = fileURLToPath(new URL('../..', import.meta.url));
 
 /** @returns {Promise<import('../bench.mjs').Row[]>} */
 export async function benchCalendar() {
   const home = newHome();
   await fillCalendar(home);
-  const services = await runServices({ home });
-  const app = await runApp({ home, env: servicesEnv(services) });
-  const { page } = app;
-  try {
-    await page.evaluate('api.auth.login("demo@tindral.local", "tindral-demo")');
+  return withApp({ home }, async ({ page }) => {
     await page.getByRole('button', { name: 'Meetings', exact: true }).click();
     await page.getByText(/\d meetings today/).waitFor();
     const times = [];
@@ -31,18 +25,11 @@ export async function benchCalendar() {
         budget: 100,
       },
     ];
-  } finally {
-    await app.quit();
-    await services.stop();
-  }
+  });
 }
 
 /** Spread over the two months around today. */
 async function fillCalendar(/** @type {string} */ home) {
-  const { module: demo } = await runnerImport(`${root}standins/services/demo.ts`, {
-    configFile: false,
-    root,
-  });
   const first = Date.now() - 29 * DAY_MS;
   const added = Array.from({ length: EVENTS }, (_, index) => {
     const start = first + (index * 58 * DAY_MS) / EVENTS;
@@ -56,10 +43,8 @@ async function fillCalendar(/** @type {string} */ home) {
       attendees: [],
     };
   });
-  const calendar = { added, first_seen: new Date().toISOString(), last_synced_at: null };
-  mkdirSync(join(home, 'services'), { recursive: true });
-  const file = join(home, `services/calendar-${demo.DEMO_USER.id}.json`);
-  writeFileSync(file, JSON.stringify(calendar));
+  const first_seen = new Date().toISOString();
+  await prepareDocument(home, 'calendar', { added, first_seen, last_synced_at: null });
 }
 
 /** Runs in the page: from the press of "Month" to the frame that shows it, and back to the day. */
@@ -79,6 +64,4 @@ async function timeMonth() {
   return took;
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
-  console.table(await benchCalendar());
-}
+await runAlone(import.meta.url, benchCalendar);

@@ -1,6 +1,7 @@
 // How fast the table of a dataset is with 10,000 rows of 12 columns, in a real browser. `npm run
 // bench` runs it with the others; on its own: `node scripts/bench/datasets.mjs`.
-import { part, runAlone, withBenchPage } from './bench-page.mjs';
+import { runInBrowser } from './alone.mjs';
+import { part, withBenchPage } from './bench-page.mjs';
 
 export function benchDatasets(/** @type {import('playwright-core').Browser} */ browser) {
   return withBenchPage(browser, 'datasets/bench.html', async (page) => {
@@ -35,4 +36,4 @@ export function benchDatasets(/** @type {import('playwright-core').Browser} */ b
   });
 }
 
-await runAlone(import.meta.url, benchDatasets);
+await runInBrowser(import.meta.url, benchDatasets);

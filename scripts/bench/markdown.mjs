@@ -1,6 +1,7 @@
 // How fast a conversation opens and a long reply grows, in a real browser. `npm run bench` runs
 // it with the others; on its own: `node scripts/bench/markdown.mjs`.
-import { part, runAlone, withBenchPage } from './bench-page.mjs';
+import { runInBrowser } from './alone.mjs';
+import { part, withBenchPage } from './bench-page.mjs';
 
 export function benchMarkdown(/** @type {import('playwright-core').Browser} */ browser) {
   return withBenchPage(browser, 'chat/bench.html', async (page) => {
@@ -45,4 +46,4 @@ export function benchMarkdown(/** @type {import('playwright-core').Browser} */ b
   });
 }
 
-await runAlone(import.meta.url, benchMarkdown);
+await runInBrowser(import.meta.url, benchMarkdown);

@@ -1,8 +1,9 @@
 // What an hour's recording costs. `npm run bench` runs it with the others; on its own:
 // `node scripts/bench/recording.mjs`.
+
 import { execFileSync } from 'node:child_process';
-import { pathToFileURL } from 'node:url';
-import { newHome, runApp, runServices, servicesEnv } from '../run-app.mjs';
+import { runAlone } from './alone.mjs';
+import { withApp } from './bench-app.mjs';
 
 /** As long as caches need to fill. */
 const FIRST_MINUTES = 20;
@@ -11,14 +12,10 @@ const PIECE_BYTES = 500_000;
 
 /** @returns {Promise<import('../bench.mjs').Row[]>} */
 export async function benchRecording() {
-  const home = newHome();
-  const services = await runServices({ home });
   // Nothing is written down: the pieces below hold no speech.
-  const app = await runApp({ home, env: { ...servicesEnv(services), TINDRAL_WHISPER_DIR: '' } });
-  const { page } = app;
-  const button = (/** @type {string} */ name) => page.getByRole('button', { name, exact: true });
-  try {
-    await page.evaluate('api.auth.login("demo@tindral.local", "tindral-demo")');
+  return withApp({ env: { TINDRAL_WHISPER_DIR: '' } }, async (app) => {
+    const { page } = app;
+    const button = (/** @type {string} */ name) => page.getByRole('button', { name, exact: true });
     await button('Meetings').click();
     await page.evaluate(rememberRecorders);
     await button('Record').click();
@@ -40,10 +37,7 @@ export async function benchRecording() {
         budget: 60,
       },
     ];
-  } finally {
-    await app.quit();
-    await services.stop();
-  }
+  });
 }
 
 /** Runs in the page, before the recording begins. */
@@ -87,6 +81,4 @@ function memoryOf(/** @type {number | undefined} */ root) {
   return kilobytes / 1000;
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
-  console.table(await benchRecording());
-}
+await runAlone(import.meta.url, benchRecording);

@@ -1,7 +1,7 @@
 // How fast Ctrl+K finds what was said in 200 conversations of 100 messages. `npm run bench` runs it with
 // the others; on its own: `node scripts/bench/search.mjs`.
-import { pathToFileURL } from 'node:url';
-import { newHome, runApp, runServices, servicesEnv } from '../run-app.mjs';
+import { runAlone } from './alone.mjs';
+import { withApp } from './bench-app.mjs';
 import { part } from './bench-page.mjs';
 
 const COMMON = 'territory';
@@ -9,13 +9,8 @@ const RARE = 'quince';
 
 /** @returns {Promise<import('../bench.mjs').Row[]>} */
 export async function benchSearch() {
-  const home = newHome();
-  const services = await runServices({ home });
-  const app = await runApp({ home, env: servicesEnv(services) });
-  const { page } = app;
-  const chat = page.getByRole('button', { name: 'Chat', exact: true });
-  try {
-    await page.evaluate('api.auth.login("demo@tindral.local", "tindral-demo")');
+  return withApp({}, async ({ page }) => {
+    const chat = page.getByRole('button', { name: 'Chat', exact: true });
     await chat.waitFor();
     await page.evaluate(fillConversations, { common: COMMON, rare: RARE });
     await page.reload();
@@ -33,10 +28,7 @@ export async function benchSearch() {
         budget: 50,
       },
     ].map((row) => ({ ...row, unit: 'ms' }));
-  } finally {
-    await app.quit();
-    await services.stop();
-  }
+  });
 }
 
 /** Runs in the page: conversations as they are stored, the older ones in the archive. */
@@ -110,6 +102,4 @@ async function typeQuery(/** @type {string} */ query) {
   return { letters, found: performance.now() - start };
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
-  console.table(await benchSearch());
-}
+await runAlone(import.meta.url, benchSearch);

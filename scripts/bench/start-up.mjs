@@ -1,6 +1,9 @@
 // How long the window takes to its first paint, beside an empty window of the same platform.
-import { fileURLToPath, pathToFileURL } from 'node:url';
+
+import { fileURLToPath } from 'node:url';
 import { newHome, runApp, runServices, servicesEnv } from '../run-app.mjs';
+import { runAlone } from './alone.mjs';
+import { part } from './bench-page.mjs';
 
 const EMPTY = fileURLToPath(new URL('./empty-app.mjs', import.meta.url));
 const RUNS = 7;
@@ -26,12 +29,12 @@ export async function benchStartUp() {
     ours.push(times[1]);
   }
   await services.stop();
-  const platform = median(empty);
+  const platform = part(empty, 0.5);
   return [
     { name: 'An empty window, from launch to first paint', value: platform, unit: 'ms' },
     {
       name: 'What ours takes longer',
-      value: median(ours) - platform,
+      value: part(ours, 0.5) - platform,
       budget: 0.15 * platform,
       unit: 'ms',
     },
@@ -65,10 +68,4 @@ async function firstPaint(options) {
   return Math.max(paintedAt, app.shownAt() ?? 0) - app.startedAt;
 }
 
-function median(/** @type {number[]} */ values) {
-  return values.sort((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
-}
-
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) {
-  console.table(await benchStartUp());
-}
+await runAlone(import.meta.url, benchStartUp);

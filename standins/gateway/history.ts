@@ -5,6 +5,7 @@ import type {
   TextBlockParam,
   ToolResultBlockParam,
 } from '@anthropic-ai/sdk/resources/messages';
+import { parseJson } from '../../bridge/json';
 
 /** What of a long conversation still goes to the model, in bytes of JSON. */
 const TEXT_BUDGET = 400_000;
@@ -38,13 +39,8 @@ export class History {
     } catch {
       return [];
     }
-    return lines.flatMap((line) => {
-      try {
-        return [JSON.parse(line) as MessageParam];
-      } catch {
-        return []; // the empty last line, or one cut short by a crash
-      }
-    });
+    // The last line is empty, and one may have been cut short by a crash.
+    return lines.flatMap((line) => (parseJson(line) as MessageParam | undefined) ?? []);
   }
 
   private path(sessionKey: string): string {

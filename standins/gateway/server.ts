@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { z } from 'zod';
+import { messageOf } from '../../bridge/message-of';
 import { type Faults, faultyEmit } from './faults';
 import { createMethods } from './methods';
 import type { Emit } from './sessions';
@@ -127,9 +128,4 @@ function readRequest(text: string) {
 function isSame(given: string, expected: string): boolean {
   const digest = (text: string) => createHash('sha256').update(text).digest();
   return timingSafeEqual(digest(given), digest(expected));
-}
-
-function messageOf(error: unknown): string {
-  if (error instanceof z.ZodError) return `Invalid request. ${z.prettifyError(error)}`;
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../bridge/message-of';
 import type { Browser } from './browser';
 import type { History } from './history';
 import { runTurn, type Turn } from './turn';
@@ -82,11 +83,9 @@ export class Sessions {
       this.emit('chat', { runId, sessionKey, state: 'final', stopReason: 'end_turn' });
       return text;
     } catch (error) {
-      const why = limit.aborted ? 'The agent took too long: request timed out.' : textOf(error);
+      const why = limit.aborted ? 'The agent took too long: request timed out.' : messageOf(error);
       tell('lifecycle', { phase: 'error', error: why });
       return undefined;
     }
   }
 }
-
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

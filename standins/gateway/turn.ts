@@ -5,6 +5,7 @@ import type {
   ToolResultBlockParam,
   ToolUseBlock,
 } from '@anthropic-ai/sdk/resources/messages';
+import { messageOf } from '../../bridge/message-of';
 import type { Browser } from './browser';
 import type { AgentConfig } from './config';
 import type { History } from './history';
@@ -135,11 +136,7 @@ async function runTools(
       emit('tool', { ...shown, result: outcome.shown, phase: 'result' });
       results.push({ ...result, content: contentOf(outcome) });
     } catch (error) {
-      const why = signal.aborted
-        ? 'This was stopped before it had finished.'
-        : error instanceof Error
-          ? error.message
-          : String(error);
+      const why = signal.aborted ? 'This was stopped before it had finished.' : messageOf(error);
       emit('tool', { ...shown, result: { error: why }, phase: 'result' });
       results.push({ ...result, content: why, is_error: true });
     }

@@ -1,5 +1,5 @@
 import type { Reply } from './http';
-import { escapeHtml, shell } from './sign-in/consent-page';
+import { escapeHtml, shell } from './page';
 
 const PRICE = 19;
 

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import { DEMO_USER } from './demo';
+import { accountPage } from './account-page';
 import { connectGoogle, type GoogleService } from './google-accounts';
 import { fields, type Incoming, type Reply, text } from './http';
-import { accountButton, escapeHtml, shell } from './sign-in/consent-page';
+import { shell } from './page';
 import type { Store } from './store';
 
 interface Consent {
@@ -53,25 +53,16 @@ export function answerConsent({ method, path, query, body }: Incoming, store: St
 function consentPage(state: string, { service, canWrite }: Consent, error = ''): string {
   const calendarUse = canWrite ? 'see your events and add new ones' : 'see your events';
   const use = service === 'gmail' ? 'send e-mails for you' : calendarUse;
-  const form = (content: string) =>
-    `<form method="post" action="${PAGE}"><input type="hidden" name="state" value="${escapeHtml(state)}">${content}</form>`;
-  const own = accountButton(`${DEMO_USER.firstName} ${DEMO_USER.lastName}`, DEMO_USER.email);
-  return shell(
-    `Connect ${NAMES[service]}`,
-    `
-    <h1>Connect ${NAMES[service]}</h1>
-    <p class="lead"><strong>Tindral Assistant</strong> wants to ${use}. Choose an account:</p>
-    ${form(`${own}${accountButton('Fernhollow Sales', 'sales@fernhollow.example')}`)}
-    <details${error ? ' open' : ''}>
-      <summary>Use another account</summary>
-      ${form(`
-        <label>E-mail <input name="email" type="email" required autocomplete="email"></label>
-        ${error ? `<p class="error" role="alert">${escapeHtml(error)}</p>` : ''}
-        <button class="primary">Allow</button>`)}
-    </details>
-    ${form('<button class="quiet" name="choice" value="cancel">Cancel</button>')}
-    <footer>Practice page on your own machine, in Google’s place. No real account is touched.</footer>`,
-  );
+  return accountPage({
+    title: `Connect ${NAMES[service]}`,
+    lead: `<strong>Tindral Assistant</strong> wants to ${use}. Choose an account:`,
+    action: PAGE,
+    carried: { state },
+    others: [{ name: 'Fernhollow Sales', email: 'sales@fernhollow.example' }],
+    confirm: 'Allow',
+    error,
+    footer: 'Practice page on your own machine, in Google’s place. No real account is touched.',
+  });
 }
 
 function callbackPage(name: string, failed: boolean): string {

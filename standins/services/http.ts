@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { fieldsOf } from '../../bridge/json';
 
 /** One request with its body read. */
 export interface Incoming {
@@ -88,10 +89,11 @@ export function bearer(request: IncomingMessage): string {
 }
 
 /** A body's fields, or none: for handlers that check each field by themselves. */
-export function fields(body: unknown): Record<string, unknown> {
-  return body && typeof body === 'object' && !Array.isArray(body)
-    ? (body as Record<string, unknown>)
-    : {};
+export const fields = fieldsOf;
+
+/** A number in a query. */
+export function wholeNumber(value: string | null, fallback: number): number {
+  return value && /^\d+$/.test(value) ? Number(value) : fallback;
 }
 
 export const text = (value: unknown): string => (typeof value === 'string' ? value : '');

@@ -1,5 +1,5 @@
 import type { Reply } from './http';
-import { shell } from './sign-in/consent-page';
+import { shell } from './page';
 
 /** The web application has no stand-in: links to it end on a page that says so. */
 export function webPage(path: string): Reply {

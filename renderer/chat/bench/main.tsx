@@ -1,5 +1,5 @@
+import { drawn, nextFrame, timeOf, watchChanges } from '../../app/bench-tools';
 import './bridge';
-import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import '../../app/global.css';
 import { installPalette } from '../../app/theme';
@@ -32,9 +32,6 @@ createRoot(document.getElementById('root')!).render(
   </AppProvider>,
 );
 
-const nextFrame = () => new Promise(requestAnimationFrame);
-const nextTask = () => new Promise((resolve) => setTimeout(resolve));
-
 /**
  * Milliseconds from choosing a conversation of 100 long messages to its first picture, and until
  * all of it is drawn and the page at rest.
@@ -53,12 +50,10 @@ async function open(): Promise<{ first: number; all: number }> {
   );
   transcripts.saveAll();
   conversations.createTask();
-  await nextFrame();
-  await nextTask();
+  await drawn();
   const start = performance.now();
   conversations.switchTask(full.id);
-  await nextFrame();
-  await nextTask();
+  await drawn();
   const first = performance.now() - start;
   while (document.querySelectorAll('article').length < MESSAGES) await nextFrame();
   return { first, all: performance.now() - start };
@@ -78,39 +73,23 @@ async function stream(reached: number): Promise<{ steps: number[]; touched: numb
   // Warm: what a reply costs once it has been growing for a while.
   for (let length = reached - 1_000; length < reached; length += 40) {
     grow(length);
-    await nextFrame();
-    await nextTask();
+    await drawn();
   }
   while (document.querySelectorAll('article').length === count) await nextFrame();
 
-  const others = [...document.querySelectorAll('article')].slice(0, -1);
-  const touched = new Set<Element>();
-  const observer = new MutationObserver((changes) => {
-    for (const { target } of changes) {
-      const article = (target instanceof Element ? target : target.parentElement)?.closest(
-        'article',
-      );
-      if (article && others.includes(article)) touched.add(article);
-    }
-  });
-  observer.observe(document.body, {
-    subtree: true,
-    childList: true,
-    characterData: true,
-    attributes: true,
-  });
-
+  const growing = [...document.querySelectorAll('article')].at(-1)!;
+  const changes = watchChanges('article');
   const steps: number[] = [];
   const clock = measureFrames();
   for (let length = reached; length < reached + 4_000; length += 40) {
     clock.spent = 0;
     clock.measure(() => grow(length));
-    await nextFrame();
-    await nextTask();
+    await drawn();
     steps.push(clock.spent);
   }
   clock.end();
-  observer.disconnect();
+  const touched = changes.end();
+  touched.delete(growing);
   tell('result', reached + 4_000);
   while (document.querySelector('[data-growing]')) await nextFrame();
   return { steps, touched: touched.size };
@@ -122,10 +101,7 @@ function measureFrames() {
   const clock = {
     spent: 0,
     measure(work: () => void) {
-      const start = performance.now();
-      flushSync(work);
-      document.body.getBoundingClientRect();
-      clock.spent += performance.now() - start;
+      clock.spent += timeOf(work);
     },
     end() {
       window.requestAnimationFrame = original;

@@ -1,7 +1,7 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { useState } from 'react';
-import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { drawn, nextFrame, nextTask, timeOf, watchChanges } from '../../app/bench-tools';
 import '../../app/global.css';
 import { createQueryClient } from '../../app/queries';
 import { installPalette } from '../../app/theme';
@@ -69,31 +69,19 @@ createRoot(document.getElementById('root')!).render(
   </QueryClientProvider>,
 );
 
-const nextFrame = () => new Promise(requestAnimationFrame);
-const nextTask = () => new Promise((resolve) => setTimeout(resolve));
 const rowCount = () => document.querySelectorAll('tbody tr').length;
 const scroller = () => document.querySelector('table')!.parentElement!;
-
-/** What some work costs, up to where everything has its place. */
-function timeOf(work: () => void): number {
-  const start = performance.now();
-  flushSync(work);
-  document.body.getBoundingClientRect();
-  return performance.now() - start;
-}
 
 /** Milliseconds from the choice of a dataset that is loaded to its first picture. */
 async function open(): Promise<number> {
   show(true);
   while (!rowCount()) await nextFrame();
   show(false);
-  await nextFrame();
-  await nextTask();
+  await drawn();
   const start = performance.now();
   show(true);
   while (!rowCount()) await nextTask();
-  await nextFrame();
-  await nextTask();
+  await drawn();
   return performance.now() - start;
 }
 
@@ -140,31 +128,15 @@ async function search(): Promise<number[]> {
 /** How many rows are touched when the dataset is loaded again and nothing has changed. */
 async function reload(): Promise<number> {
   await atRest();
-  const touched = new Set<Element>();
-  const observer = new MutationObserver((changes) => {
-    for (const { target } of changes) {
-      const element = target instanceof Element ? target : target.parentElement;
-      const row = element?.closest('tr, tbody');
-      if (row) touched.add(row);
-    }
-  });
-  observer.observe(document.body, {
-    subtree: true,
-    childList: true,
-    characterData: true,
-    attributes: true,
-  });
+  const changes = watchChanges('tr, tbody');
   await client.refetchQueries();
-  await nextFrame();
-  await nextTask();
-  observer.disconnect();
-  return touched.size;
+  await drawn();
+  return changes.end().size;
 }
 
 async function atRest() {
   while (client.isFetching()) await nextTask();
-  await nextFrame();
-  await nextTask();
+  await drawn();
 }
 
 Object.assign(window, { bench: { open, scroll, search, reload } });

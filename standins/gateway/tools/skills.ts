@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { z } from 'zod';
+import { parseJson } from '../../../bridge/json';
 import { readSkillFile, runSkillScript, type Skill } from '../skills';
 import { type AgentTool, parametersOf } from './tool';
 
@@ -68,10 +69,5 @@ function optionsIn(args: string[]): Record<string, string> {
 
 /** Scripts print a JSON record and, after it, notes for the agent that begin with "<<". */
 function recordIn(output: string): unknown {
-  const record = output.split(/^<</m)[0]!;
-  try {
-    return JSON.parse(record);
-  } catch {
-    return output;
-  }
+  return parseJson(output.split(/^<</m)[0]) ?? output;
 }

@@ -1,4 +1,4 @@
-import { fields, text } from '../http';
+import { fields, text, wholeNumber } from '../http';
 import { type Account, AccountBook, type Contact } from './account-book';
 import { type BackendCall, type BackendRoute, Refusal } from './route';
 
@@ -204,8 +204,4 @@ function identifier(body: Record<string, unknown>) {
   const value = text(body.identifier_value).trim();
   if (!type || !value) throw new Refusal(422, 'identifier_type and identifier_value are required');
   return { type, value };
-}
-
-export function wholeNumber(value: string | null, fallback: number): number {
-  return value && /^\d+$/.test(value) ? Number(value) : fallback;
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { inDays } from '../days';
 import { type GoogleAccount, googleAccounts, isUsable } from '../google-accounts';
 import { fields, text } from '../http';
 import { type CalendarRow, demoEvents, firstCall } from './demo-calendar';
@@ -95,8 +96,6 @@ function added({ title, start, end, description }: Record<string, unknown>): Cal
     response_status: 'accepted',
   };
 }
-
-const inDays = (days: number) => new Date(Date.now() + days * 24 * 3600 * 1000);
 
 /** A date without a time begins with the local day. */
 const timeOf = (time: string) => new Date(time.length === 10 ? `${time}T00:00` : time);

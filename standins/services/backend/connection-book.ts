@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { NetworkConnection } from '../../../bridge/accounts';
+import { daysBefore } from '../days';
 import { DEMO_USER } from '../demo';
 import type { Store } from '../store';
 import type { Contact } from './account-book';
@@ -91,5 +92,3 @@ export function contactOf(person: Omit<NetworkConnection, 'id'>): Contact {
 function keyOf({ linkedin_url, full_name, company }: Omit<NetworkConnection, 'id'>): string {
   return linkedin_url.toLowerCase().replace(/\/$/, '') || `${full_name}\n${company}`.toLowerCase();
 }
-
-const daysBefore = (days: number) => new Date(Date.now() - days * 24 * 3600 * 1000).toISOString();

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { NetworkConnection } from '../../../bridge/accounts';
+import { daysBefore } from '../days';
 import { DEMO_MEETING_ID } from '../demo';
 import type { Account, Activity, Book } from './account-book';
 import { contactOf } from './connection-book';
@@ -170,5 +171,3 @@ const shown = (other: Account) => ({
   related_entity_id: other.id,
   related_entity_name: other.display_name,
 });
-
-const daysBefore = (days: number) => new Date(Date.now() - days * 24 * 3600 * 1000).toISOString();

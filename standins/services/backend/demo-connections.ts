@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { NetworkConnection } from '../../../bridge/accounts';
+import { inDays } from '../days';
 import { makeLead } from './made-up-leads';
 
 const COUNT = 60;
@@ -8,7 +9,7 @@ const COUNT = 60;
 export function demoConnections(): NetworkConnection[] {
   return Array.from({ length: COUNT }, (_, index) => {
     const lead = makeLead('people', index * 3);
-    const connected = new Date(Date.now() - (20 + index * 17) * 24 * 3600 * 1000);
+    const connected = inDays(-20 - index * 17);
     return {
       id: randomUUID(),
       full_name: String(lead.Name),

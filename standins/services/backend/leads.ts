@@ -1,6 +1,5 @@
-import { fields, text } from '../http';
+import { fields, text, wholeNumber } from '../http';
 import { AccountBook } from './account-book';
-import { wholeNumber } from './accounts';
 import { ConnectionBook } from './connection-book';
 import { accountIdOf, bringInLeads, knownLeads } from './lead-accounts';
 import { acceptCsv, readUpload } from './lead-imports';

@@ -1,6 +1,5 @@
-import { readForm } from '../http';
+import { readForm, wholeNumber } from '../http';
 import { AccountBook } from './account-book';
-import { wholeNumber } from './accounts';
 import { ConnectionBook, contactOf } from './connection-book';
 import { readLinkedInExport } from './linkedin-export';
 import { type BackendCall, type BackendRoute, Refusal } from './route';

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { demoAccounts } from '../backend/demo-accounts';
+import { DAY_MS, daysBefore } from '../days';
 import { DEMO_USER } from '../demo';
 import type { Book } from './book';
 import { DEFAULT_SCHEDULE } from './clock';
@@ -7,8 +8,6 @@ import { newRecipient } from './enrolment';
 import { contentOf, fill, valueFor } from './merge';
 import type { Campaign, Recipient, Template } from './records';
 import { notStarted } from './run';
-
-const DAY_MS = 24 * 3600 * 1000;
 
 /** What a user who has sent some campaigns has: one that runs, one that is being prepared, one done. */
 export function demoCampaigns(): Book {
@@ -124,5 +123,3 @@ function campaign(
     progress: notStarted(),
   };
 }
-
-const daysBefore = (days: number) => new Date(Date.now() - days * DAY_MS).toISOString();

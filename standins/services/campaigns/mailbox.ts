@@ -1,5 +1,5 @@
 import { BadRequest, fields, type Incoming, type Reply, text } from '../http';
-import { escapeHtml, shell } from '../sign-in/consent-page';
+import { escapeHtml, shell } from '../page';
 import type { Store } from '../store';
 import { allBooks } from './book';
 import { answer, findMessage, open } from './mail';

@@ -1,4 +1,4 @@
-import { escapeHtml } from '../sign-in/consent-page';
+import { escapeHtml } from '../page';
 import type { Campaign, Recipient, Template } from './records';
 
 /** A campaign's own subject and text; each that it lacks comes from its template. */

@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react';
 import { Dialog as Radix } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import styles from './palette.module.css';
 import { type PaletteGroup, PaletteList, usePaletteList } from './palette-list';
 import { useFocusReturn } from './use-focus-return';
@@ -15,6 +15,8 @@ interface Props {
   fieldEnd?: ReactNode;
   /** Stands between the field and the rows: filters. */
   toolbar?: ReactNode;
+  /** What else decides about the rows, such as a chosen filter: with it, too, the first is marked anew. */
+  filter?: string;
   /** What the query finds. Filtering is up to whoever knows the rows. */
   groups: readonly PaletteGroup[];
   /** Stands where no row is: "Nothing found", "Searching...". */
@@ -34,6 +36,7 @@ export function Palette({
   onQueryChange,
   fieldEnd = <kbd>esc</kbd>,
   toolbar,
+  filter = '',
   groups,
   empty = 'Nothing found',
   after,
@@ -42,6 +45,11 @@ export function Palette({
 }: Props) {
   const focusReturn = useFocusReturn();
   const list = usePaletteList(groups, onClose, { wraps: false });
+  const [sought, setSought] = useState({ query, filter });
+  if (sought.query !== query || sought.filter !== filter) {
+    setSought({ query, filter });
+    list.restart();
+  }
   return (
     <Radix.Root open onOpenChange={onClose}>
       <Radix.Portal>
@@ -56,10 +64,7 @@ export function Palette({
               placeholder={placeholder}
               spellCheck={false}
               value={query}
-              onChange={(event) => {
-                onQueryChange(event.target.value);
-                list.restart();
-              }}
+              onChange={(event) => onQueryChange(event.target.value)}
               onKeyDown={list.onKeyDown}
             />
             {fieldEnd}

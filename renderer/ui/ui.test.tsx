@@ -76,11 +76,11 @@ test('a palette is worked with arrows and Enter over all its groups', () => {
     { id: 'none', label: 'Lists', rows: [] },
     { id: 'places', rows: [row('london')] },
   ];
-  const palette = (shown = groups) => (
+  const palette = (shown = groups, query = '') => (
     <Palette
       label="Search"
       placeholder="Find"
-      query=""
+      query={query}
       onQueryChange={() => {}}
       groups={shown}
       onClose={onClose}
@@ -109,6 +109,9 @@ test('a palette is worked with arrows and Enter over all its groups', () => {
 
   render(palette(groups.slice(0, 1)));
   expect(chosen()).toBe('grace');
+  // However a query came about, it begins at its first row.
+  render(palette(groups, 'a'));
+  expect(chosen()).toBe('ada');
   render(palette([]));
   press('Enter');
   expect(document.body.textContent).toContain('Nothing found');

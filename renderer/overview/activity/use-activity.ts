@@ -15,8 +15,10 @@ import {
 /** Something that the agent works on, or would if the user let it. */
 export type ActivityItem = Pick<
   Work,
-  'id' | 'conversationId' | 'requestId' | 'name' | 'currentAction' | 'progress'
+  'id' | 'conversationId' | 'name' | 'currentAction' | 'progress'
 > & {
+  /** The message that asked for it. */
+  requestId?: string;
   /** Nothing but an answer is being written: it can be stopped, not paused. */
   isTalk?: boolean;
 };
@@ -53,7 +55,6 @@ export function useActivity() {
 const talkOf = ({ id, name }: ConversationTask): ActivityItem => ({
   id,
   conversationId: id,
-  requestId: '',
   name,
   currentAction: '',
   isTalk: true,

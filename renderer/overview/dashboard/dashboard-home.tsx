@@ -1,3 +1,4 @@
+import { useNow } from '../../app/timers';
 import { useUI } from '../../app/ui-state';
 import { useActionHistory, useConnection } from '../../chat';
 import { useRoutines } from '../../routines';
@@ -22,7 +23,8 @@ function Dashboard() {
   const ask = useAsk();
   const { routines = [], runs = [], isRunning = false } = useRoutines().data ?? {};
   const actions = useActionHistory();
-  const now = new Date();
+  // The window may stand open over night.
+  const now = useNow(60_000);
   const done = doneOn(now, runs, actions);
   const hasRun = runs.length > 0 || routines.some(({ runCount }) => runCount > 0);
   const next = upcoming(routines);

@@ -84,6 +84,7 @@ export function SearchDialog({ onClose }: { onClose: () => void }) {
       toolbar={
         ranking.total > 0 && <Filter ranking={ranking} chosen={chosen} onChoose={setChosen} />
       }
+      filter={chosen}
       groups={hasQuery ? found : [earlier]}
       empty={
         hasQuery && (isLoading || isFinding ? <Indexing /> : <NoResults query={query.trim()} />)

@@ -99,8 +99,9 @@ test('sources answer by themselves: odd records are read, a failure is named', a
   expect(missing).toEqual(['leads']);
 
   // Found by an address that no field shows.
-  const [found] = await findMore('old@b.co');
-  expect(scoreMatch(found!, tokenize('old@b.co'))).toBeGreaterThan(0);
+  const more = await findMore('old@b.co');
+  expect(scoreMatch(more.results[0]!, tokenize('old@b.co'))).toBeGreaterThan(0);
+  expect(more.missing).toEqual(['leads']);
 });
 
 beforeEach(() => localStorage.clear());

@@ -148,26 +148,30 @@ export interface Loaded {
   missing: SearchCategory[];
 }
 
-/** Everything at once. A source that fails takes nothing from the others. */
-export async function loadAllResults(): Promise<Loaded> {
-  const answers = await Promise.allSettled(SOURCES.map(({ load }) => load()));
-  const missing = SOURCES.filter((_, index) => answers[index]?.status === 'rejected');
-  return {
-    results: answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])),
-    missing: missing.map(({ category }) => category),
-  };
-}
+/** Everything that can be searched right here. */
+export const loadAllResults = (): Promise<Loaded> => askAll(({ load }) => load());
 
 /**
  * What the sources find for a text by themselves. It counts as a match even where nobody sees why, such
  * as by an older e-mail address.
  */
-export async function findMore(words: string): Promise<SearchResult[]> {
-  const answers = await Promise.allSettled(SOURCES.map(async ({ find }) => find?.(words) ?? []));
+export async function findMore(words: string): Promise<Loaded> {
+  const { results, missing } = await askAll(async ({ find }) => find?.(words) ?? []);
   const tokens = tokenize(words);
-  return answers
-    .flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []))
-    .map((found) => ({ ...found, tokens: [...found.tokens, ...tokens] }));
+  return {
+    results: results.map((found) => ({ ...found, tokens: [...found.tokens, ...tokens] })),
+    missing,
+  };
+}
+
+/** All at once. A source that fails takes nothing from the others. */
+async function askAll(ask: (source: Source) => Promise<SearchResult[]>): Promise<Loaded> {
+  const answers = await Promise.allSettled(SOURCES.map(ask));
+  const missing = SOURCES.filter((_, index) => answers[index]?.status === 'rejected');
+  return {
+    results: answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])),
+    missing: missing.map(({ category }) => category),
+  };
 }
 
 function result(

@@ -2,14 +2,14 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
 import { useSettled } from '../../app/timers';
 import { type SearchResult, withLinks } from './results';
-import { findMore, loadAllResults } from './sources';
+import { findMore, type Loaded, loadAllResults } from './sources';
 
 const PAUSE_MS = 200;
-const NOTHING: readonly SearchResult[] = [];
+const NOTHING: Loaded = { results: [], missing: [] };
 
 /** All that can be found: what was loaded when the search opened, and what is found for the text itself. */
 export function useSearchIndex(query: string) {
-  const { data, isFetching } = useQuery({
+  const { data: loaded = NOTHING, isLoading } = useQuery({
     queryKey: ['search'],
     queryFn: loadAllResults,
     gcTime: 0,
@@ -22,11 +22,11 @@ export function useSearchIndex(query: string) {
     placeholderData: keepPreviousData,
     gcTime: 0,
   });
-  const index = useMemo(() => merged(more, data?.results ?? []), [more, data]);
+  const index = useMemo(() => merged(more.results, loaded.results), [more, loaded]);
   return {
     index,
-    missing: data?.missing ?? [],
-    isLoading: isFetching && !data,
+    missing: [...new Set([...loaded.missing, ...more.missing])],
+    isLoading,
     isFinding: isFinding || words !== query.trim(),
   };
 }

@@ -103,6 +103,8 @@ function usePreferencesForm(saved: AgentPreferences) {
     try {
       await savePreferences(changed);
       queries.setQueryData<AgentPreferences>(KEY, (now) => now && { ...now, ...changed });
+      // An empty conversation greets by them.
+      void queries.invalidateQueries({ queryKey: ['persona'] });
       tell('Preferences saved. Your agent is up to date.');
     } catch (error) {
       fail(error, 'An unexpected error occurred.');

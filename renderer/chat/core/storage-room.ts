@@ -7,6 +7,12 @@ const MOST = 3_000_000;
 /** What is left after moving: next time is then a while away. */
 const COMFORTABLE = 2_000_000;
 
+/** Stands before the messages of a transcript whose earlier part is still in the archive. */
+export const REST_MARK = { isRest: true };
+const REST_BEGINS = `[${JSON.stringify(REST_MARK)}`;
+
+export const isOnlyTheRest = (transcript: string) => transcript.startsWith(REST_BEGINS);
+
 /** Keeps room in local storage: the transcripts that were used longest ago move to the archive. */
 export class StorageRoom {
   private moving: Promise<boolean> | undefined;
@@ -40,7 +46,8 @@ export class StorageRoom {
     for (const key of this.oldestFirst()) {
       if (left <= size) break;
       const text = this.storage.getItem(key);
-      if (text === null) continue;
+      // The rest of a transcript must not take the place of what came before it.
+      if (text === null || isOnlyTheRest(text)) continue;
       await this.archive.put(key, text);
       // Somebody has written to it meanwhile: it is not that old.
       if (this.storage.getItem(key) !== text) continue;

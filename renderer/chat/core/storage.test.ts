@@ -125,6 +125,37 @@ test('what finds no room is written once old conversations have moved', async ()
   expect(await store.fetchTaskMessages('1')).toEqual(talk(8));
 });
 
+test('what is said while the archive can’t be read joins the old part later', async () => {
+  const storage = new FakeStorage();
+  const archive = new FakeArchive();
+  const key = 'tindral_task_msgs_v8_ada_1';
+  await archive.put(key, JSON.stringify(talk(2)));
+  const { get } = archive;
+  const start = () => new ConversationStorage(storage, archive, 'ada');
+  for (const said of [[say(2)], [say(2), say(3)]]) {
+    archive.get = () => Promise.reject(new Error('locked'));
+    const store = start();
+    store.loadTaskMessages('1');
+    await expect(store.fetchTaskMessages('1')).rejects.toThrow('locked');
+    store.saveTaskMessages('1', said);
+    await new StorageRoom(storage, archive, {
+      transcripts: 'tindral_task_msgs_v8_',
+      tasks: 'tindral_tasks_v8_',
+    }).make();
+  }
+
+  archive.get = get;
+  storage.setItem('tindral_storage_version', 'v8');
+  const task = { id: '1', name: 'Old', createdAt: '2029', messageCount: 4, hasUnread: false };
+  storage.setItem('tindral_tasks_v8_ada', JSON.stringify([task]));
+  const { chat } = new TestWindow(storage, 'ada', {}, archive);
+  const transcript = chat.transcripts.of('1');
+  await settled();
+  expect(transcript.value).toEqual(talk(4));
+  expect(start().loadTaskMessages('1')).toEqual(talk(4));
+  expect(archive.entries.size).toBe(0);
+});
+
 test('a conversation leaves local storage only once the archive has it as it is now', async () => {
   const storage = new FakeStorage();
   const archive = new FakeArchive();

@@ -2,7 +2,7 @@ import type { Archive } from './archive';
 import type { AttachmentRef } from './attachments/types';
 import { readCards } from './cards';
 import { endUnfinished } from './messages';
-import { keysOf, StorageRoom } from './storage-room';
+import { isOnlyTheRest, keysOf, REST_MARK, StorageRoom } from './storage-room';
 import type { KeyValueStore } from './surroundings';
 import type { AgentMessage, ChatMessage, ConversationTask } from './types';
 import { isOpen, type Project } from './work/project';
@@ -46,6 +46,8 @@ export class ConversationStorage {
   private readonly room: StorageRoom;
   /** What could not be written yet, while room is being made for it. */
   private readonly waiting = new Map<string, string>();
+  /** Transcripts whose earlier part still lies in the archive, which could not be read. */
+  private readonly partial = new Set<string>();
 
   constructor(
     private readonly storage: KeyValueStore,
@@ -86,17 +88,32 @@ export class ConversationStorage {
    * outlives the page that followed it, so what was unfinished then has ended.
    */
   loadTaskMessages(taskId: string): readonly ChatMessage[] | undefined {
-    const text = this.storage.getItem(this.messagesKey(taskId));
-    return text === null ? undefined : this.readMessages(text);
+    const key = this.messagesKey(taskId);
+    const text = this.storage.getItem(key);
+    if (text === null) return undefined;
+    if (isOnlyTheRest(text)) this.partial.add(key);
+    return this.readMessages(text);
   }
 
-  /** A transcript from the archive, which it leaves. */
+  /** Whether the archive may hold an earlier part of a transcript than local storage. */
+  isPartial(taskId: string): boolean {
+    return this.partial.has(this.messagesKey(taskId));
+  }
+
+  /**
+   * A transcript from the archive, which it leaves. While the archive can't be read, what is saved of
+   * the conversation counts as the rest of it only.
+   */
   async fetchTaskMessages(taskId: string): Promise<readonly ChatMessage[]> {
     const key = this.messagesKey(taskId);
+    this.partial.add(key);
     const text = await this.archive.get(key);
+    this.partial.delete(key);
     if (text === undefined) return [];
     try {
-      if (this.storage.getItem(key) === null) this.storage.setItem(key, text);
+      const rest = this.storage.getItem(key);
+      if (rest === null) this.storage.setItem(key, text);
+      else if (isOnlyTheRest(rest)) this.storage.setItem(key, this.join(text, rest));
       await this.archive.remove(key);
     } catch (error) {
       console.warn('[Persistence] A conversation stays in the archive:', error);
@@ -115,6 +132,13 @@ export class ConversationStorage {
     return () => (isWorthIt ? this.readMessages(text) : []);
   }
 
+  private join(...texts: string[]): string {
+    const parts = texts.map((text) =>
+      this.parseList<ChatMessage>(text, 'task messages', 'content'),
+    );
+    return JSON.stringify(parts.flat());
+  }
+
   private readMessages(text: string): readonly ChatMessage[] {
     const stored = this.parseList<ChatMessage>(text, 'task messages', 'content');
     return endUnfinished(stored.map(revive));
@@ -123,7 +147,11 @@ export class ConversationStorage {
   saveTaskMessages(taskId: string, messages: readonly ChatMessage[]): boolean {
     const key = this.messagesKey(taskId);
     const stored = messages.slice(-MAX_STORED_MESSAGES).map(bounded);
-    const isSaved = this.write(key, 'task messages', stored, () => stored.map(withoutToolOutputs));
+    const mark = this.partial.has(key) ? [REST_MARK] : [];
+    const isSaved = this.write(key, 'task messages', [...mark, ...stored], () => [
+      ...mark,
+      ...stored.map(withoutToolOutputs),
+    ]);
     if (isSaved) this.room.keep().catch(tellArchiveFailed);
     return isSaved;
   }
@@ -131,6 +159,7 @@ export class ConversationStorage {
   deleteTaskMessages(taskId: string): void {
     const key = this.messagesKey(taskId);
     this.waiting.delete(key);
+    this.partial.delete(key);
     this.archive.remove(key).catch(tellArchiveFailed);
     try {
       this.storage.removeItem(key);

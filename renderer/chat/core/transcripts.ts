@@ -34,7 +34,7 @@ export class Transcripts {
       const stored = this.storage.loadTaskMessages(taskId);
       transcript = new Observable(stored ?? []);
       this.loaded.set(taskId, transcript);
-      if (!stored) void this.fetch(taskId, transcript);
+      if (!stored || this.storage.isPartial(taskId)) void this.fetch(taskId, transcript);
     }
     return transcript;
   }

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { root } from './setup.mjs';
+import { root, say } from './setup.mjs';
 
 /** @typedef {{ supabaseUrl: string, anonKey: string, apiUrl: string, webUrl: string }} Addresses */
 
@@ -30,18 +30,31 @@ export async function startLocalServices({ fresh }) {
   if (running) return { addresses: running };
 
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
-  const { child, addresses, lines } = await spawnServices(
-    ['--data', dataDir, ...(fresh ? ['--fresh'] : [])],
-    // A Ctrl+C is the application's to handle: the services end after it.
-    { detached: process.platform !== 'win32' },
-  );
-  lines.on('line', (line) => console.log(line));
-  writeFileSync(runningFile, JSON.stringify({ starter: process.pid, pid: child.pid, addresses }), {
-    mode: 0o600,
-  });
+  // A Ctrl+C is the application's to handle: the services end after it.
+  const options = { detached: process.platform !== 'win32' };
+  const args = ['--data', dataDir];
+  const first = await spawnServices(fresh ? [...args, '--fresh'] : args, options);
+  const { addresses } = first;
+  let { child } = first;
+  let isStopped = false;
+  /** The application knows them by their port, so whatever ends them, they come back there. */
+  const keep = (/** @type {typeof first} */ services) => {
+    child = services.child;
+    services.lines.on('line', (line) => console.log(line));
+    const running = { starter: process.pid, pid: child.pid, addresses };
+    writeFileSync(runningFile, JSON.stringify(running), { mode: 0o600 });
+    child.once('exit', () => {
+      if (isStopped) return;
+      say('The local services have ended: starting them again.');
+      const { port } = new URL(addresses.apiUrl);
+      spawnServices([...args, '--port', port], options).then(keep, ({ message }) => say(message));
+    });
+  };
+  keep(first);
   return {
     addresses,
     stop: () => {
+      isStopped = true;
       rmSync(runningFile, { force: true });
       child.kill();
     },

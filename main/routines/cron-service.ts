@@ -101,7 +101,10 @@ export class CronService {
 
   removeRoutineForSkill(skillId: string): boolean {
     const routines = this.routinesOf(skillId);
-    for (const routine of routines) this.remove(routine);
+    for (const routine of routines) {
+      this.deps.store.delete(routine.id);
+      this.forget(routine);
+    }
     return routines.length > 0;
   }
 
@@ -129,7 +132,7 @@ export class CronService {
     const schedule = { ...routine.schedule, ...updates.schedule };
     const isFixed = routine.isBuiltIn && routine.skillId !== undefined;
     const changes = routineChanges.parse(isFixed ? { enabled } : { ...updates, enabled, schedule });
-    const updated = store.change(id, changes);
+    const updated = store.asked(() => store.change(id, changes));
     void jobs.syncRoutineToGateway(id);
     if (updated) send('cron:routine-updated', updated);
     return updated;
@@ -141,7 +144,9 @@ export class CronService {
     if (!routine) throw new Error('Routine not found');
     if (routine.skillId)
       throw new Error('Cannot delete a skill-derived routine directly. Unsave the skill instead.');
-    this.remove(routine);
+    const { store } = this.deps;
+    store.asked(() => store.delete(id));
+    this.forget(routine);
   }
 
   private routinesOf(skillId: string): Routine[] {
@@ -150,22 +155,22 @@ export class CronService {
 
   private add(kind: string, config: NewRoutine, isBuiltIn: boolean): Routine {
     const { store, jobs, send } = this.deps;
-    const routine = store.add({
+    const created = {
       id: `${kind}-${crypto.randomUUID()}`,
       ...newRoutine.parse(config),
       lastRun: null,
       createdAt: new Date(),
       isBuiltIn,
       runCount: 0,
-    });
+    };
+    const routine = store.asked(() => store.add(created));
     if (this.isRunning) void jobs.syncRoutineToGateway(routine.id);
     send('cron:routine-created', routine);
     return routine;
   }
 
-  private remove(routine: Routine): void {
-    const { store, jobs, send } = this.deps;
-    store.delete(routine.id);
+  private forget(routine: Routine): void {
+    const { jobs, send } = this.deps;
     void jobs.removeRoutineFromGateway(routine);
     send('cron:routine-deleted', { id: routine.id });
   }

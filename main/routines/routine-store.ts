@@ -60,7 +60,9 @@ export class RoutineStore {
   file: 'missing' | 'read' | 'unreadable';
   /** Whether the user has had routines before: then their own choice counts, even that of none. */
   isBegun: boolean;
-  private readonly routines = new Map<string, Kept>();
+  private routines = new Map<string, Kept>();
+  /** Why the file is older than what is in memory. The next save tries again. */
+  private failure: unknown;
   /** The file holds something that is not in memory: it must not be lost with the next save. */
   private hasUnread = false;
 
@@ -103,6 +105,15 @@ export class RoutineStore {
     this.save();
   }
 
+  /** What the user has asked for is written down, or undone and refused: it would be gone tomorrow. */
+  asked<Result>(change: () => Result): Result {
+    const before = new Map(this.routines);
+    const result = change();
+    if (!this.failure) return result;
+    this.routines = before;
+    throw this.failure;
+  }
+
   private load(): RoutineStore['file'] {
     let content: { v?: unknown; routines?: unknown };
     try {
@@ -140,7 +151,9 @@ export class RoutineStore {
         this.hasUnread = false;
       }
       writeJsonFile(this.path, { v: SCHEMA_VERSION, routines: this.list() });
+      this.failure = undefined;
     } catch (error) {
+      this.failure = error;
       console.error('[Cron] Failed to save routines:', error);
     }
   }

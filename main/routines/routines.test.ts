@@ -1,4 +1,12 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -268,6 +276,25 @@ test('the file keeps what can be read, and what cannot is put aside before it is
   const [aside] = readdirSync(folder).filter((name) => name.includes('damaged'));
   expect(readFileSync(join(folder, aside ?? ''), 'utf8')).toBe(text);
   expect(new RoutineStore(path).get('a')?.lastRun).toEqual(new Date(0));
+});
+
+test('what a full disk has no room for is refused and undone', async () => {
+  const { gateway } = await startGateway();
+  const { service, store } = await launch(gateway);
+  const schedule = { type: 'daily', time: '08:00' } as const;
+  const { id } = service.createRoutine({ name: 'A', prompt: 'x', schedule });
+  const before = store.list();
+  // No file takes the place of a folder.
+  const path = join(folder, 'cron-routines.json');
+  rmSync(path);
+  mkdirSync(path);
+  expect(() => service.createRoutine({ name: 'B', prompt: 'x', schedule })).toThrow();
+  expect(() => service.setEnabled(id, false)).toThrow();
+  expect(() => service.deleteRoutine(id)).toThrow();
+  expect(store.list()).toEqual(before);
+  rmSync(path, { recursive: true });
+  service.deleteRoutine(id);
+  expect(new RoutineStore(path).list()).toEqual([]);
 });
 
 test('changes that make no routine are refused, and a skill decides over its own', async () => {

@@ -74,10 +74,10 @@ export function ScheduleDialog({ taken, onClose }: Props) {
             />
             <Select label="Day" value={day} options={DAYS} onChange={setDay} />
             <TextField label="Time" type="time" value={time} onChange={setTime} />
+            {save.error && <Banner tone="error">{errorText(save.error)}</Banner>}
           </div>
         )}
       </QueryView>
-      {save.error && <Banner tone="error">{errorText(save.error)}</Banner>}
     </Dialog>
   );
 }

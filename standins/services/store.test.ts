@@ -1,7 +1,7 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openStore } from './store';
 
 test('a large document is kept whole, and others get their turn while it is written', async () => {
@@ -26,4 +26,18 @@ test('a large document is kept whole, and others get their turn while it is writ
 
   const stored = openStore(directory).document('large', () => ({}));
   expect(stored).toEqual(JSON.parse(JSON.stringify(value)));
+});
+
+test('what there is no room for is written as soon as there is', async () => {
+  const directory = mkdtempSync(join(tmpdir(), 'store-'));
+  onTestFinished(() => rmSync(directory, { recursive: true }));
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const inItsWay = join(directory, 'notes.json.tmp');
+  mkdirSync(inItsWay);
+  const store = openStore(directory);
+  store.document('notes', () => ({ kept: true }));
+  await store.flush();
+  expect(told).toHaveBeenCalledOnce();
+  rmSync(inItsWay, { recursive: true });
+  await expect.poll(() => existsSync(join(directory, 'notes.json')), { timeout: 5000 }).toBe(true);
 });

@@ -23,6 +23,7 @@ export function openStore(directory?: string, fresh = false): Store {
   const waiting = new Set<string>();
   let timer: NodeJS.Timeout | undefined;
   let written = Promise.resolve();
+  let isFailing = false;
 
   if (directory) {
     mkdirSync(directory, { recursive: true, mode: 0o700 });
@@ -35,8 +36,16 @@ export function openStore(directory?: string, fresh = false): Store {
   const writeWaiting = async () => {
     const names = [...waiting];
     waiting.clear();
-    for (const name of names) {
-      await writeWhole(join(directory!, `${name}.json`), documents.get(name)!);
+    try {
+      for (const name of names) {
+        await writeWhole(join(directory!, `${name}.json`), documents.get(name)!);
+      }
+      isFailing = false;
+    } catch (error) {
+      // A disk that is full today may have room in a second.
+      if (!isFailing) console.error(`Nothing is kept for now: ${(error as Error).message}`);
+      isFailing = true;
+      for (const name of names) changed(name);
     }
   };
 

@@ -1,4 +1,12 @@
-import { Check, ChevronDown, CircleAlert, CircleCheck, Globe, Search } from 'lucide-react';
+import {
+  Check,
+  ChevronDown,
+  CircleAlert,
+  CircleCheck,
+  CircleStop,
+  Globe,
+  Search,
+} from 'lucide-react';
 import { useState } from 'react';
 import { counted } from '../../../app/words';
 import { LiveDot } from '../../../ui';
@@ -13,10 +21,12 @@ interface Props {
   toolCalls: readonly ToolCallRecord[];
   status: AgentMessage['status'];
   isLatest: boolean;
+  /** It ended before its work did. */
+  isStopped?: boolean;
 }
 
 /** What the agent did for a reply. */
-export function ActionTrace({ toolCalls, status, isLatest }: Props) {
+export function ActionTrace({ toolCalls, status, isLatest, isStopped = false }: Props) {
   const [isOpen, setIsOpen] = useState(isLatest);
   const { searches, sites, steps } = categorize(toolCalls);
   const count = searches.length + sites.length + steps.length;
@@ -32,7 +42,7 @@ export function ActionTrace({ toolCalls, status, isLatest }: Props) {
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
       >
-        <State isLive={isLive} isError={status === 'error'} />
+        <State isLive={isLive} isError={status === 'error'} isStopped={isStopped} />
         {!isOpen && <span className={styles.count}>· {counted(count, 'step')}</span>}
         <ChevronDown className={styles.chevron} aria-hidden />
       </button>
@@ -74,7 +84,15 @@ export function ActionTrace({ toolCalls, status, isLatest }: Props) {
   );
 }
 
-function State({ isLive, isError }: { isLive: boolean; isError: boolean }) {
+function State({
+  isLive,
+  isError,
+  isStopped,
+}: {
+  isLive: boolean;
+  isError: boolean;
+  isStopped: boolean;
+}) {
   if (isLive) {
     return (
       <>
@@ -83,11 +101,19 @@ function State({ isLive, isError }: { isLive: boolean; isError: boolean }) {
       </>
     );
   }
-  return isError ? (
-    <span className={styles.error}>
-      <CircleAlert aria-hidden />
-      Error
-    </span>
+  if (isError) {
+    return (
+      <span className={styles.error}>
+        <CircleAlert aria-hidden />
+        Error
+      </span>
+    );
+  }
+  return isStopped ? (
+    <>
+      <CircleStop aria-hidden />
+      Stopped
+    </>
   ) : (
     <>
       <CircleCheck className={styles.done} aria-hidden />

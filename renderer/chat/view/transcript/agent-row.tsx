@@ -35,7 +35,12 @@ export function AgentRow({ message, text, isLatest }: Props) {
         )}
         {reply?.cards?.length ? <InlineCards cards={reply.cards} /> : null}
         {reply?.toolCalls?.length ? (
-          <ActionTrace toolCalls={reply.toolCalls} status={reply.status} isLatest={isLatest} />
+          <ActionTrace
+            toolCalls={reply.toolCalls}
+            status={reply.status}
+            isLatest={isLatest}
+            isStopped={reply.interrupted}
+          />
         ) : null}
         {isLatest && <JobProgressList />}
         {reply?.interrupted && <p className={styles.note}>Stopped before it was finished</p>}

@@ -30,6 +30,8 @@ export class EventForwarding {
   /** Several features listen to the same client; this one is put on it first. */
   listenTo(client: NodeJS.EventEmitter & { isConnected(): boolean }): void {
     const { send, registry } = this.deps;
+    // A run can end unheard, while the connection is away for a moment.
+    registry.onExpired = (taskId) => this.deps.jobs.noteRunEnd(taskId);
     client.on('message', (event: AgentMessageEvent) => this.forwardMessage(event));
     client.on('tool-call', (event: ToolCallEvent) => this.forwardToolCall(event));
     client.on('connected', () => {

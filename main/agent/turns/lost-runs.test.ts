@@ -1,8 +1,37 @@
 import { EventEmitter } from 'node:events';
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { jobsWithoutBackend } from '../progress/test-jobs';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
+
+afterEach(() => void vi.useRealTimers());
+
+test('a search that has no dataset yet ends with a run that ended unheard', () => {
+  vi.useFakeTimers();
+  const sessionKey = '6f0c1d5e-0000-4000-8000-000000000001';
+  const registry = new RunRegistry();
+  const send = vi.fn();
+  const jobs = jobsWithoutBackend(send);
+  const forwarding = new EventForwarding({
+    registry,
+    send,
+    jobs,
+    isGatewayReady: () => true,
+    clearModelCooldown: () => {},
+    onAnswer: () => {},
+  });
+  const client = Object.assign(new EventEmitter(), { isConnected: () => true });
+  forwarding.listenTo(client);
+  registry.startSweep();
+  registry.bind('desktop-1-a', sessionKey);
+  jobs.noteToolCall(sessionKey, { input: { command: 'leads-query generate --query "Banks"' } });
+  client.emit('connected');
+  vi.advanceTimersByTime(91_000);
+  expect(send).toHaveBeenLastCalledWith(
+    'lead-progress',
+    expect.objectContaining({ sessionKey, ended: 'disconnected' }),
+  );
+});
 
 test('runs of a gateway that has ended are over and say so; a router reply goes on', () => {
   const registry = new RunRegistry();

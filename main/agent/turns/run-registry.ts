@@ -22,6 +22,8 @@ interface Run {
  */
 export class RunRegistry {
   onChange: ((runningTaskIds: string[]) => void) | undefined;
+  /** Hears of each conversation whose run was given up, since it was not heard of for long. */
+  onExpired: ((taskId: string) => void) | undefined;
   private readonly runs = new Map<string, Run>();
   private readonly pendingSends = new Map<string, number>();
   private sweep: NodeJS.Timeout | undefined;
@@ -103,8 +105,10 @@ export class RunRegistry {
     for (const [taskId, addedAt] of this.pendingSends) {
       if (now - addedAt > PENDING_SEND_TTL_MS) this.pendingSends.delete(taskId);
     }
-    for (const [runId, { lastSeenAt }] of this.runs) {
-      if (now - lastSeenAt > TASK_RUN_IDLE_MS) this.runs.delete(runId);
+    for (const [runId, { taskId, lastSeenAt }] of this.runs) {
+      if (now - lastSeenAt <= TASK_RUN_IDLE_MS) continue;
+      this.runs.delete(runId);
+      this.onExpired?.(taskId);
     }
     if (this.runs.size + this.pendingSends.size === before) return;
     console.log('[TaskRuns] Expired idle runs; runningTasks recomputed');

@@ -187,9 +187,14 @@ export function isTechnicalError(text: string): boolean {
   return findPattern(text) !== undefined;
 }
 
+/** A name in a sentence; what follows a colon is a reason, or a value in JSON. */
+const QUOTED = /(:\s*)?["“][^"“”]*["”]/g;
+
 /** Only the beginning counts: searching a whole page that a server sent would hold up the window. */
 function findPattern(text: string) {
-  const beginning = text.slice(0, 2_000);
+  const beginning = text
+    .slice(0, 2_000)
+    .replace(QUOTED, (quoted, colon) => (colon ? quoted : '""'));
   return ERROR_PATTERNS.find(([pattern]) => pattern.test(beginning));
 }
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { isStopIntent } from '../../../bridge/stop-intent';
-import { getFriendlyErrorMessage, needsBrowserHelp } from '../../app/friendly-errors';
+import { errorText, getFriendlyErrorMessage, needsBrowserHelp } from '../../app/friendly-errors';
 import { filterExtensionReferences } from './agent-text';
 import { shownMessages } from './shown-messages';
 import { describeToolCall } from './tool-description';
@@ -31,6 +31,16 @@ test.each([
   ['Failed to send message', 'Oops'],
 ])('"%s" is told as "%s"', (technical, title) => {
   expect(getFriendlyErrorMessage(technical).title).toBe(title);
+});
+
+test.each([
+  ['The campaign "Top 500 CFOs" still uses this template.', true],
+  ['“Capacity planners” and “Network 429” are in use.', true],
+  ['The campaign "CFOs" met an internal error', false],
+  ['{"type":"error","error":{"type": "overloaded_error"}}', false],
+  ['Request failed, reason: "socket hang up"', false],
+])('%s – is a sentence for people: %s', (text, isSentence) => {
+  expect(errorText(text) === text).toBe(isSentence);
 });
 
 test.each([

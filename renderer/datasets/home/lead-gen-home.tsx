@@ -27,6 +27,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
   const csv = useCsvPick();
   const arrival = useArrival();
 
+  const { pick } = csv;
   const wish = query.trim();
   const customType = tableType === 'custom' ? customDescription.trim() : undefined;
   const asking = useMutation({
@@ -145,12 +146,13 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
         ))}
       </PillButtons>
       <RecentLinks />
-      {csv.pick && (
+      {pick && (
         <CsvImportDialog
-          key={csv.pick.filePath}
-          pick={csv.pick}
+          key={pick.filePath}
+          pick={pick}
           onClose={csv.drop}
           onCreated={(tableId, title) => {
+            if (csv.hasMovedOnFrom(pick)) return arrival.announce(tableId, title);
             csv.drop();
             arrival.made(tableId, title);
           }}

@@ -14,12 +14,15 @@ export function useArrival() {
       isHere.current = false;
     };
   }, []);
+  const announce = (tableId: string, name: string) => {
+    const open = () => ui.openDatasetFromAccounts(tableId);
+    ui.tell({ text: `Your dataset “${name}” is there.`, action: { label: 'Open', run: open } });
+  };
   return {
+    announce,
     made(tableId: string, name: string) {
-      const open = () => ui.openDatasetFromAccounts(tableId);
-      if (isHere.current) open();
-      else
-        ui.tell({ text: `Your dataset “${name}” is there.`, action: { label: 'Open', run: open } });
+      if (isHere.current) ui.openDatasetFromAccounts(tableId);
+      else announce(tableId, name);
     },
     failed(name: string, reason: string) {
       if (!isHere.current) ui.tell({ text: `“${name}” could not be made. ${reason}` });

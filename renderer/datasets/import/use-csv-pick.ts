@@ -7,6 +7,12 @@ export function useCsvPick() {
   const [error, setError] = useState<string | null>(null);
 
   const isChoosing = useRef(false);
+  /** The pick of this moment, for an import that ends long after it was begun. */
+  const latest = useRef<CsvPick | null>(null);
+  const hold = (next: CsvPick | null) => {
+    latest.current = next;
+    setPick(next);
+  };
 
   const choose = async () => {
     // A second click must not open a second file dialog.
@@ -15,7 +21,7 @@ export function useCsvPick() {
     setError(null);
     try {
       const answer = await window.api.network.pickCsv();
-      if (answer.success) setPick(answer.data);
+      if (answer.success) hold(answer.data);
       else if (!answer.cancelled) setError(answer.error || 'Could not read CSV file');
     } catch (failure) {
       setError((failure as Error).message || 'Failed to open file picker');
@@ -23,5 +29,12 @@ export function useCsvPick() {
       isChoosing.current = false;
     }
   };
-  return { pick, error, choose, drop: () => setPick(null) };
+  return {
+    pick,
+    error,
+    choose,
+    drop: () => hold(null),
+    /** Whether the user has gone on to import another file. */
+    hasMovedOnFrom: (done: CsvPick) => latest.current !== null && latest.current !== done,
+  };
 }

@@ -1,13 +1,13 @@
 import { app } from 'electron';
+import { migrateLegacyGatewayAuth } from './agent/gateway/legacy-credentials';
 import { startAnalytics } from './analytics';
 import { initializeDeals } from './deals';
 import { startMeetingDetectors } from './meetings/detection';
-import { setupDeepLinkHandlers } from './shell/deep-links';
-import { migrateLegacyGatewayAuth } from './shell/legacy-credentials';
 import { askLoginShell, useLoginShellPath } from './shell/login-shell-path';
 import { isQuitting } from './shell/quitting';
 import { registerUtilityChannels } from './shell/utility-channels';
 import { getMainWindow, showMainWindow } from './shell/window';
+import { setupDeepLinkHandlers } from './sign-in/deep-links';
 import { startAgent, startAuthProxy } from './steps/agent';
 import { prepareEnvironment } from './steps/environment';
 import { preparePersonaFiles, prepareSignIn, refreshOnResume } from './steps/sign-in';

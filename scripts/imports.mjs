@@ -1,6 +1,6 @@
 // Holds the direction of imports between folders: the page and the main process meet only in the
 // bridge, nothing of the product knows the stand-ins, and a screen reaches another only through its
-// index file.
+// index file. The shell of the main process is what its features stand on.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, sep } from 'node:path';
 import { root } from './setup.mjs';
@@ -41,6 +41,9 @@ export function judge(/** @type {string[]} */ from, /** @type {string[]} */ to) 
   const [folder = '', feature = ''] = from;
   const [target = '', targetFeature = '', ...rest] = to;
   if (!ALLOWED[folder]?.includes(target)) return `${folder} may not use ${target}`;
+  if (folder === 'main' && feature === 'shell' && target === 'main' && targetFeature !== 'shell') {
+    return 'every feature stands on the shell: it may know none';
+  }
   if (target === 'renderer' && targetFeature === 'main-view' && !HOLDERS.includes(feature)) {
     return 'the main view holds the features together: none may know it';
   }

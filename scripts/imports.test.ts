@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { judge } from './imports.mjs';
 
 test.each([
-  ['main/shell/hub.ts', 'bridge', true],
-  ['main/shell/hub.ts', 'renderer/app/theme', false],
+  ['main/shell/window.ts', 'bridge', true],
+  ['main/shell/window.ts', 'renderer/app/theme', false],
+  ['main/shell/window.ts', 'main/skills', false],
+  ['main/skills/index.ts', 'main/shell/window', true],
   ['renderer/chat/view.tsx', 'main/agent/runs', false],
   ['main/index.ts', 'standins/services', false],
   ['renderer/chat/view.tsx', 'renderer/ui/button', true],

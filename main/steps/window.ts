@@ -1,9 +1,9 @@
 import { app, BrowserWindow } from 'electron';
 import { setMainWindow } from '../agent/gateway/gateway-process';
 import { listen } from '../shell/channels';
-import { setupIpcHandlers } from '../shell/hub';
 import { isPermissionsWindowOpen, showPermissionsWindow } from '../shell/permissions-window';
 import { createWindow, getMainWindow, getRendererUrl, showMainWindow } from '../shell/window';
+import { setupIpcHandlers } from './channels';
 
 let opening: Promise<void> | undefined;
 

@@ -23,8 +23,8 @@ import type { Campaign, EmailTemplate, EnrollFromDatasetResult } from '../data/r
 import { effectiveContent } from '../data/variables';
 import { counted } from '../data/words';
 import { ColumnMapper } from './column-mapper';
-import { RunningHint } from './enroll-panel';
 import styles from './enroll-panel.module.css';
+import { RunningHint } from './running-hint';
 
 /** How long the outcome can be read. */
 const READING_MS = 2_500;

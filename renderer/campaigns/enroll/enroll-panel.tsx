@@ -40,13 +40,3 @@ export function EnrollPanel({ campaign, templates, onEnrolled }: Props) {
     </div>
   );
 }
-
-/** What is added to a running campaign is written to without another question. */
-export function RunningHint({ campaign }: { campaign: Campaign }) {
-  if (campaign.status !== 'active') return null;
-  return (
-    <p className={styles.hint}>
-      This campaign is running: whom you add now gets its message without further ado.
-    </p>
-  );
-}

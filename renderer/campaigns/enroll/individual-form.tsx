@@ -4,8 +4,8 @@ import { Banner, Button, TextField } from '../../ui';
 import { individualRequest, useEnrollIndividual } from '../data/enrolment';
 import type { Campaign } from '../data/records';
 import { furtherVariables, primaryFieldOf } from '../data/variables';
-import { RunningHint } from './enroll-panel';
 import styles from './enroll-panel.module.css';
+import { RunningHint } from './running-hint';
 
 interface Props {
   campaign: Campaign;

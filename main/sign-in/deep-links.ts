@@ -1,5 +1,5 @@
-import { getAuthService } from '../sign-in/auth-service';
-import { onLink } from './link-scheme';
+import { onLink } from '../shell/link-scheme';
+import { getAuthService } from './auth-service';
 
 /** From here on links are acted on, first those that came early. */
 export const setupDeepLinkHandlers = (): void => onLink(handleDeepLink);

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { getAgentWorkspaceDir } from '../agent/state-dir';
-import { writeJsonFile } from './write-file';
+import { writeJsonFile } from '../../shell/write-file';
+import { getAgentWorkspaceDir } from '../state-dir';
 
 const PROFILE = 'tindral:default';
 

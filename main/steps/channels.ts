@@ -12,14 +12,14 @@ import { registerDetectionChannels } from '../meetings/detection';
 import { registerRecordingChannels } from '../meetings/recording/channels';
 import { registerPermissionChannels } from '../permissions/channels';
 import { registerRoutineChannels } from '../routines/channels';
+import { handle } from '../shell/channels';
+import { registerFileDialogChannels } from '../shell/file-dialogs';
+import { registerNotificationChannels } from '../shell/notifications';
+import { maximizeMainWindow, restoreSidebar } from '../shell/window';
 import { registerSignInChannels } from '../sign-in/channels';
 import { registerUserChannels } from '../sign-in/user-channels';
 import { registerSkillChannels } from '../skills';
 import { registerUpdateChannels } from '../updates';
-import { handle } from './channels';
-import { registerFileDialogChannels } from './file-dialogs';
-import { registerNotificationChannels } from './notifications';
-import { maximizeMainWindow, restoreSidebar } from './window';
 
 /** Every feature's channels, in the order they are registered. A new feature adds its line here. */
 const features = [

@@ -10,8 +10,8 @@ import { toPrefs } from './onboarding-answers';
 export const loadOwnPrefs = (userId: string | undefined): OnboardingPrefs | null =>
   loadOnboardingPrefs(getAgentWorkspaceDir(), userId);
 
-export function writePrefs(prefs: OnboardingPrefs, workspaceDir = getAgentWorkspaceDir()): string {
-  const path = join(workspaceDir, 'onboarding-prefs.json');
+export function writePrefs(prefs: OnboardingPrefs): string {
+  const path = join(getAgentWorkspaceDir(), 'onboarding-prefs.json');
   writeJsonFile(path, prefs);
   return path;
 }

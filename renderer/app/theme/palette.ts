@@ -77,12 +77,12 @@ export const CATEGORY_COLORS = {
  * Makes the palette the page's custom properties: `textSoft` becomes `--text-soft`. An element
  * with `data-palette` keeps the light or the dark set whatever the theme is.
  */
-export function installPalette(target: Document = document) {
+export function installPalette() {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(
     `:root, [data-palette="light"] {${properties(light)}}\n:root.dark, [data-palette="dark"] {${properties(dark)}}`,
   );
-  target.adoptedStyleSheets = [...target.adoptedStyleSheets, sheet];
+  document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet];
 }
 
 function properties(colours: Palette): string {

@@ -1,10 +1,9 @@
 import type { Archive } from './archive';
-import type { AttachmentRef } from './attachments/types';
-import { readCards } from './cards';
 import { endUnfinished } from './messages';
 import { isOnlyTheRest, keysOf, REST_MARK, StorageRoom } from './storage-room';
+import { bounded, isoTime, revive, reviveProject, withoutToolOutputs } from './stored-forms';
 import type { KeyValueStore } from './surroundings';
-import type { AgentMessage, ChatMessage, ConversationTask } from './types';
+import type { ChatMessage, ConversationTask } from './types';
 import { isOpen, type Project } from './work/project';
 
 const STORAGE_VERSION_KEY = 'tindral_storage_version';
@@ -16,7 +15,6 @@ const TRANSCRIPTS = `tindral_task_msgs_${STORAGE_VERSION}_`;
 const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs)_/;
 
 const MAX_STORED_MESSAGES = 100;
-const MAX_STORED_SNAPSHOTS = 10;
 
 /** Makes way for this version where an earlier one has stored something. */
 export function initializeStorage(storage: KeyValueStore, archive: Archive): void {
@@ -277,65 +275,4 @@ export class ConversationStorage {
 
 function tellArchiveFailed(error: unknown): void {
   console.error('[Persistence] The archive failed:', error);
-}
-
-function isoTime(message: ChatMessage | undefined): string | undefined {
-  const time = message?.timestamp;
-  return time && !Number.isNaN(time.getTime()) ? time.toISOString() : undefined;
-}
-
-/** JSON knows no dates. */
-function revive(message: ChatMessage): ChatMessage {
-  const timestamp = new Date(message.timestamp);
-  if (message.type !== 'agent') return { ...message, timestamp };
-  const { contentHistory, cards } = message;
-  return {
-    ...message,
-    timestamp,
-    ...(contentHistory && {
-      contentHistory: contentHistory.map((snapshot) => ({
-        ...snapshot,
-        timestamp: new Date(snapshot.timestamp),
-      })),
-    }),
-    ...(cards && { cards: readCards(cards) }),
-  };
-}
-
-function reviveProject(project: Project): Project {
-  const { createdAt, updatedAt, completedAt, activity } = project;
-  return {
-    ...project,
-    createdAt: new Date(createdAt),
-    updatedAt: new Date(updatedAt),
-    ...(completedAt && { completedAt: new Date(completedAt) }),
-    activity: (Array.isArray(activity) ? activity : []).map((entry) => ({
-      ...entry,
-      timestamp: new Date(entry.timestamp),
-    })),
-  };
-}
-
-function bounded(message: ChatMessage): ChatMessage {
-  if (message.type === 'user' && message.attachments) {
-    const attachments = message.attachments.map(
-      ({ hash, ext, mimeType, fileName, width, height }): AttachmentRef => {
-        return { hash, ext, mimeType, fileName, width, height };
-      },
-    );
-    return { ...message, attachments };
-  }
-  if (message.type !== 'agent' || !message.contentHistory) return message;
-  return { ...message, contentHistory: message.contentHistory.slice(-MAX_STORED_SNAPSHOTS) };
-}
-
-/** What an agent read is by far the largest part of a transcript, and the one it can spare. */
-function withoutToolOutputs(message: ChatMessage): ChatMessage {
-  if (message.type !== 'agent' || !message.toolCalls) return message;
-  const lean: AgentMessage = {
-    ...message,
-    toolCalls: message.toolCalls.map(({ output: _, ...call }) => call),
-  };
-  delete lean.contentHistory;
-  return lean;
 }

@@ -1,29 +1,21 @@
-import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { ChevronDown } from 'lucide-react';
 import {
   type CSSProperties,
-  type FocusEvent,
   type KeyboardEvent,
   type MouseEvent,
   memo,
   type RefObject,
-  useCallback,
   useEffect,
   useId,
   useMemo,
   useRef,
   useState,
 } from 'react';
-import type { NetworkConnection } from '../../../bridge/accounts';
 import { ScrollTable } from '../../ui';
 import type { Dataset, DatasetColumn, DatasetRow } from '../data/records';
-import { DatasetTableCell } from './cell';
-import { ConnectionBadge } from './connection-badge';
-import { RowSlots } from './row-slots';
+import { Row, SkeletonRow } from './row';
 import styles from './table.module.css';
-
-const ROW_HEIGHT = 36;
-const OVERSCAN = 12;
+import { indexOf, useRowsInSight } from './use-rows-in-sight';
 
 interface Props {
   dataset: Dataset;
@@ -151,9 +143,6 @@ const STEPS: Record<string, number> = {
   End: Infinity,
 };
 
-const indexOf = ({ target }: { target: EventTarget }) =>
-  Number((target as Element).closest('tr')?.dataset.index);
-
 const heading = ({ id, name }: DatasetColumn) => (
   <th key={id} title={name}>
     {name}
@@ -184,121 +173,5 @@ function useNewColumnInSight(scroller: RefObject<HTMLDivElement | null>, count: 
   }, [count, scroller]);
 }
 
-/**
- * Which rows to draw. One of them can be reached with the Tab key, and the arrows lead on from
- * there; it stays drawn when it is scrolled away, since the focus would be lost with it.
- */
-function useRowsInSight(
-  scroller: RefObject<HTMLDivElement | null>,
-  rowCount: number,
-  skeletonCount: number,
-) {
-  const [active, setActive] = useState(0);
-  const tabStop = Math.min(active, rowCount - 1);
-  const toFocus = useRef<number | null>(null);
-  const virtualizer = useVirtualizer({
-    count: rowCount + Math.max(0, skeletonCount),
-    getScrollElement: () => scroller.current,
-    estimateSize: () => ROW_HEIGHT,
-    overscan: OVERSCAN,
-    // The head covers the first pixels.
-    scrollPaddingStart: ROW_HEIGHT,
-    rangeExtractor: useCallback(
-      (range: Parameters<typeof defaultRangeExtractor>[0]) => {
-        const indexes = defaultRangeExtractor(range);
-        return tabStop < 0 || indexes.includes(tabStop) ? indexes : [...indexes, tabStop];
-      },
-      [tabStop],
-    ),
-  });
-
-  const focus = (index: number) => {
-    const next = Math.max(0, Math.min(rowCount - 1, index));
-    toFocus.current = next;
-    setActive(next);
-    virtualizer.scrollToIndex(next);
-  };
-  useEffect(() => {
-    if (toFocus.current === null) return;
-    const row = scroller.current?.querySelector<HTMLElement>(`[data-index="${toFocus.current}"]`);
-    row?.focus({ preventScroll: true });
-    toFocus.current = null;
-  });
-
-  const indexes = virtualizer.getVirtualItems().map(({ index }) => index);
-  const [rowSlots] = useState(() => new RowSlots());
-  const slots = rowSlots.assign(indexes);
-  return {
-    order: indexes.toSorted((a, b) => a - b).map((index) => slots.get(index)!),
-    // Elements never have to change places.
-    items: indexes
-      .map((index) => ({ index, slot: slots.get(index)!, isTabStop: index === tabStop }))
-      .sort((a, b) => a.slot - b.slot),
-    height: virtualizer.getTotalSize(),
-    focus,
-    onFocus: (event: FocusEvent) => setActive(indexOf(event)),
-  };
-}
-
-interface RowProps {
-  id: string;
-  row: DatasetRow;
-  index: number;
-  isTabStop: boolean;
-  isOpen: boolean;
-  columns: DatasetColumn[];
-  /** The user's connections that this lead is. */
-  known: NetworkConnection[] | undefined;
-  pendingColumns: ReadonlySet<string> | undefined;
-}
-
-const Row = memo(
-  ({ id, row, index, isTabStop, isOpen, columns, known, pendingColumns }: RowProps) => {
-    // Only where the focus is: else it would have to pass every link of the table.
-    const tabIndex = isTabStop ? 0 : -1;
-    const cell = (column: DatasetColumn) => (
-      <td key={column.id}>
-        <DatasetTableCell
-          value={row.cells[column.id]}
-          columnType={column.column_type}
-          pending={pendingColumns?.has(column.id)}
-          tabIndex={tabIndex}
-        />
-      </td>
-    );
-    return (
-      <tr
-        id={id}
-        style={{ top: index * ROW_HEIGHT }}
-        data-index={index}
-        data-open={isOpen || undefined}
-        aria-label={`Row ${index + 1}`}
-        tabIndex={tabIndex}
-      >
-        {columns.slice(0, 1).map(cell)}
-        <td data-warm>
-          {known && known.length > 0 && <ConnectionBadge connections={known} tabIndex={tabIndex} />}
-        </td>
-        {columns.slice(1).map(cell)}
-      </tr>
-    );
-  },
-);
-
 /** The whole of what may be cut off. */
 const hoverText = (value: unknown) => (typeof value === 'object' ? '' : String(value ?? ''));
-
-function SkeletonRow({ index, columns }: { index: number; columns: DatasetColumn[] }) {
-  const cell = ({ id }: DatasetColumn) => (
-    <td key={id}>
-      <span className={styles.bar} />
-    </td>
-  );
-  return (
-    <tr style={{ top: index * ROW_HEIGHT }} aria-busy data-skeleton>
-      {columns.slice(0, 1).map(cell)}
-      <td data-warm aria-hidden />
-      {columns.slice(1).map(cell)}
-    </tr>
-  );
-}

@@ -1,11 +1,9 @@
-import { errorText } from '../../app/friendly-errors';
 import { finishCutOff } from './cut-off';
-import { makeNotes, NothingSaid } from './make-notes';
+import { giveUp, NoteJobs } from './note-jobs';
 import { PieceSender } from './piece-sender';
 import { captureSound, type SoundCapture, type Stream } from './sound-capture';
 import {
   NOOP_RECORDING,
-  type ProcessingStage,
   type RecordingContextValue,
   type RecordingSource,
   type StoppedRecording,
@@ -17,7 +15,6 @@ const WIDGET_INTERVAL_MS = 250;
 const HEARD_LEVEL = 0.02;
 const SILENCE_MS = 10_000;
 const ERROR_MS = 8_000;
-const DONE_MS = 1_500;
 const WRITE_AGAIN_MS = 2_000;
 
 const NO_MICROPHONE =
@@ -49,13 +46,6 @@ interface Session {
   silence: ReturnType<typeof setTimeout>;
 }
 
-/** Notes that are being made of a recording. */
-interface Job {
-  /** One that was replaced by the next recording can't be given up, only hidden. */
-  isBackground: boolean;
-  isCancelled: boolean;
-}
-
 /** The application's one recording, and the notes that are made of the last ones. */
 export class MeetingRecorder implements RecordingSource {
   private value: RecordingContextValue;
@@ -65,8 +55,10 @@ export class MeetingRecorder implements RecordingSource {
   /** Nobody is there any more to stop a recording. */
   private isClosed = false;
   private stopping: Promise<StoppedRecording> | undefined;
-  /** The one whose stage is shown. */
-  private shownJob: Job | undefined;
+  private readonly notes = new NoteJobs(
+    (news) => this.set(news),
+    () => this.isClosed,
+  );
 
   constructor(private readonly capture = captureSound) {
     const { startRecording, stopRecording, stopAndTranscribe } = this;
@@ -99,7 +91,7 @@ export class MeetingRecorder implements RecordingSource {
     this.closeForgotten()
       .catch(() => {})
       .then(() => {
-        if (!this.isClosed) unsubscribe.push(finishCutOff((id) => this.process(id, true)));
+        if (!this.isClosed) unsubscribe.push(finishCutOff((id) => this.notes.make(id, true)));
       });
     return () => {
       for (const stop of unsubscribe) stop();
@@ -146,7 +138,7 @@ export class MeetingRecorder implements RecordingSource {
       `[RecordingContext] Switching recording: stopping ${session.meetingId}, starting ${next}`,
     );
     const { hasAudio } = await this.stopRecording();
-    if (hasAudio) void this.process(session.meetingId, true);
+    if (hasAudio) void this.notes.make(session.meetingId, true);
   }
 
   private async begin(meetingId: string, captureSystemAudio: boolean): Promise<void> {
@@ -281,7 +273,7 @@ export class MeetingRecorder implements RecordingSource {
       audioWarning: null,
       recordingMeetingId: null,
     });
-    if (!session.hasAudio) await this.giveUp(session.meetingId);
+    if (!session.hasAudio) await giveUp(session.meetingId);
     return { chunkPaths, durationSeconds, hasAudio: session.hasAudio };
   }
 
@@ -297,59 +289,17 @@ export class MeetingRecorder implements RecordingSource {
     }
   }
 
-  private async giveUp(meetingId: string): Promise<void> {
-    await window.api.meetings.recording
-      .giveUp(meetingId)
-      .catch((error) => console.warn('[RecordingContext] Not given up:', error));
-  }
-
   private readonly stopAndTranscribe = async () => {
     // The window, the widget and a detector may all ask for it.
     if (this.stopping || this.isPreparing) return;
     const meetingId = this.session?.meetingId;
     const { hasAudio } = await this.stopRecording();
     if (!meetingId) return;
-    if (hasAudio) await this.process(meetingId, false);
+    if (hasAudio) await this.notes.make(meetingId, false);
     else if (!this.value.error) this.set({ error: UNHEARD });
   };
 
-  private async process(meetingId: string, isBackground: boolean): Promise<void> {
-    const job: Job = { isBackground, isCancelled: false };
-    // After a sign-out nothing is sent: it would come from the next user.
-    const isCancelled = () => this.isClosed || (job.isCancelled && !isBackground);
-    try {
-      await makeNotes(meetingId, (stage) => this.show(job, stage), isCancelled);
-      if (!isCancelled()) {
-        this.show(job, 'done');
-        setTimeout(() => this.show(job, null), DONE_MS);
-        return;
-      }
-    } catch (error) {
-      console.error('[RecordingContext] Transcription pipeline failed:', error);
-      this.show(job, null);
-      if (!isCancelled()) {
-        const isHopeless = error instanceof NothingSaid;
-        const kept = 'The audio was kept on this computer';
-        const next = isHopeless ? '.' : ', and is tried again when Tindral next starts.';
-        const reason = errorText(error).replace(/[^.!?]$/, '$&.');
-        this.set({ error: `${reason} ${kept}${next}` });
-        if (!isHopeless) return;
-      }
-    }
-    if (!this.isClosed) await this.giveUp(meetingId);
-  }
-
-  /** Several jobs may be under way: the last news is shown, and ends with its own job. */
-  private show(job: Job, processingStage: ProcessingStage | null): void {
-    if (job.isCancelled || (!processingStage && job !== this.shownJob)) return;
-    this.shownJob = job;
-    this.set({ processingStage });
-  }
-
-  private readonly cancelProcessing = () => {
-    if (this.shownJob) this.shownJob.isCancelled = true;
-    this.set({ processingStage: null });
-  };
+  private readonly cancelProcessing = () => this.notes.cancelShown();
 
   private readonly warnings = new Set<string>();
 

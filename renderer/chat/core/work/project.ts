@@ -1,3 +1,4 @@
+import type { AgentMessage } from '../types';
 export type ProjectStatus =
   'starting' | 'running' | 'waiting' | 'paused' | 'completed' | 'needs_attention' | 'failed';
 
@@ -75,4 +76,24 @@ export function withActivity(
   if (project.activity.at(-1)?.content === content) return project;
   const entry = { id: crypto.randomUUID(), timestamp: now, ...rest, content };
   return { ...project, activity: [...project.activity, entry].slice(-MAX_ACTIVITIES) };
+}
+
+export function unfinished(project: Project): Project {
+  const { completedAt: _, ...rest } = project;
+  return rest as Project;
+}
+
+export const putAside = (project: Project): Project => ({
+  ...unfinished(project),
+  status: 'completed',
+});
+
+/** Work that is gone on with is as if it had never ended. */
+export function reopened(project: Project): Project {
+  return isOpen(project) ? project : { ...unfinished(project), status: 'running' };
+}
+
+/** A run that failed may begin anew by itself, say with another model. */
+export function isTriedAgain({ status }: Project, run: AgentMessage): boolean {
+  return status === 'needs_attention' && run.status === 'progress';
 }

@@ -5,23 +5,36 @@ import { readRunningSkill } from '../../../../bridge/running-skill';
 import { Observable } from '../../../app/observable';
 import { getLabel } from '../job-label';
 import type { Job, JobProgress } from '../job-progress';
-import { withoutMarks } from '../message-text';
 import { runMessage } from '../run-messages';
 import type { ConversationStorage } from '../storage';
 import type { Clock } from '../surroundings';
 import type { Titles } from '../titles';
 import type { Transcripts } from '../transcripts';
-import type { AgentMessage, ChatMessage, UserMessage } from '../types';
+import type { AgentMessage, UserMessage } from '../types';
 import { createProjectFromMessage, newProject, updateProjectFromMessage } from './create-project';
 import { countOf, outcomeOf, STOPPED } from './job-outcome';
-import { isOpen, type Project, type ProjectStatus, withActivity } from './project';
-import { isAcknowledgement, nameProject } from './wording';
+import {
+  isOpen,
+  isTriedAgain,
+  type Project,
+  type ProjectStatus,
+  putAside,
+  reopened,
+  unfinished,
+  withActivity,
+} from './project';
+import {
+  findUserRequest,
+  isBeingWritten,
+  latestStatement,
+  NEWS_LENGTH,
+  requestBehind,
+} from './said';
+import { nameProject } from './wording';
 
 const LOOK_EVERY_MS = 1_000;
 const SAVE_AFTER_MS = 2_000;
 const MAX_PROJECTS = 100;
-/** What the agent says now stands at the end of its text. */
-const NEWS_LENGTH = 600;
 
 export type ProjectAction = 'pause' | 'resume' | 'retry' | 'stop' | 'dismiss' | 'delete';
 
@@ -246,57 +259,3 @@ export class Projects {
 }
 
 const FAILED = 'Failed - needs attention';
-
-/** The user's message that a run answers; nothing for a run that the agent began by itself. */
-function requestBehind(
-  messages: readonly ChatMessage[],
-  run: AgentMessage,
-): UserMessage | undefined {
-  const earlier = messages.slice(0, messages.indexOf(run));
-  const before = earlier.findLast(({ type }) => type !== 'status');
-  return before?.type === 'user' ? before : undefined;
-}
-
-const MAX_REQUEST = 300;
-
-/** What a message asks for; "Yes, please" asks for what was said before. */
-function findUserRequest(
-  messages: readonly ChatMessage[],
-  request: UserMessage,
-): string | undefined {
-  return messages
-    .slice(0, messages.indexOf(request) + 1)
-    .filter(({ type }) => type === 'user')
-    .map(({ content }) => (readRunningSkill(content) ? '' : content.trim()))
-    .findLast((text) => text.length >= 10 && !isAcknowledgement(text))
-    ?.slice(0, MAX_REQUEST);
-}
-
-function isBeingWritten(message: ChatMessage): boolean {
-  return message.type === 'agent' && message.status === 'progress';
-}
-
-/** The last line that stands in full: half a sentence says something else. */
-function latestStatement({ content, status }: AgentMessage): string {
-  const news = content.slice(-NEWS_LENGTH);
-  const end = status === 'progress' ? Math.max(news.lastIndexOf('\n'), news.lastIndexOf('. ')) : 0;
-  const whole = status === 'progress' ? news.slice(0, Math.max(0, end + 1)) : news;
-  return withoutMarks(whole.trim().split('\n').at(-1) ?? '');
-}
-
-function unfinished(project: Project): Project {
-  const { completedAt: _, ...rest } = project;
-  return rest as Project;
-}
-
-const putAside = (project: Project): Project => ({ ...unfinished(project), status: 'completed' });
-
-/** Work that is gone on with is as if it had never ended. */
-function reopened(project: Project): Project {
-  return isOpen(project) ? project : { ...unfinished(project), status: 'running' };
-}
-
-/** A run that failed may begin anew by itself, say with another model. */
-function isTriedAgain({ status }: Project, run: AgentMessage): boolean {
-  return status === 'needs_attention' && run.status === 'progress';
-}

@@ -28,7 +28,8 @@ function focusEnd(inputId: string): void {
 }
 
 /** Whether the user is typing somewhere, so that single keys are letters and the focus stays. */
-export function isTyping(element: Element | null = document.activeElement): boolean {
+export function isTyping(): boolean {
+  const element = document.activeElement;
   return (
     element instanceof HTMLElement &&
     (element.isContentEditable || element.matches('input, textarea, select'))

@@ -1,0 +1,46 @@
+import { readRunningSkill } from '../../../../bridge/running-skill';
+import { withoutMarks } from '../message-text';
+import type { AgentMessage, ChatMessage, UserMessage } from '../types';
+import { isAcknowledgement } from './wording';
+
+// What a conversation says of its work.
+
+/** What the agent says now stands at the end of its text. */
+export const NEWS_LENGTH = 600;
+
+/** The user's message that a run answers; nothing for a run that the agent began by itself. */
+export function requestBehind(
+  messages: readonly ChatMessage[],
+  run: AgentMessage,
+): UserMessage | undefined {
+  const earlier = messages.slice(0, messages.indexOf(run));
+  const before = earlier.findLast(({ type }) => type !== 'status');
+  return before?.type === 'user' ? before : undefined;
+}
+
+const MAX_REQUEST = 300;
+
+/** What a message asks for; "Yes, please" asks for what was said before. */
+export function findUserRequest(
+  messages: readonly ChatMessage[],
+  request: UserMessage,
+): string | undefined {
+  return messages
+    .slice(0, messages.indexOf(request) + 1)
+    .filter(({ type }) => type === 'user')
+    .map(({ content }) => (readRunningSkill(content) ? '' : content.trim()))
+    .findLast((text) => text.length >= 10 && !isAcknowledgement(text))
+    ?.slice(0, MAX_REQUEST);
+}
+
+export function isBeingWritten(message: ChatMessage): boolean {
+  return message.type === 'agent' && message.status === 'progress';
+}
+
+/** The last line that stands in full: half a sentence says something else. */
+export function latestStatement({ content, status }: AgentMessage): string {
+  const news = content.slice(-NEWS_LENGTH);
+  const end = status === 'progress' ? Math.max(news.lastIndexOf('\n'), news.lastIndexOf('. ')) : 0;
+  const whole = status === 'progress' ? news.slice(0, Math.max(0, end + 1)) : news;
+  return withoutMarks(whole.trim().split('\n').at(-1) ?? '');
+}

@@ -1,0 +1,70 @@
+import { errorText } from '../../app/friendly-errors';
+import { makeNotes, NothingSaid } from './make-notes';
+import type { ProcessingStage, RecordingContextValue } from './use-recording';
+
+const DONE_MS = 1_500;
+
+/** Notes that are being made of a recording. */
+interface Job {
+  /** One that was replaced by the next recording can't be given up, only hidden. */
+  isBackground: boolean;
+  isCancelled: boolean;
+}
+
+/** Makes the notes of recordings. Several may be under way; the last news is shown. */
+export class NoteJobs {
+  /** The one whose stage is shown. */
+  private shown: Job | undefined;
+
+  constructor(
+    private readonly tell: (
+      news: Partial<Pick<RecordingContextValue, 'processingStage' | 'error'>>,
+    ) => void,
+    /** After a sign-out nothing is sent: it would come from the next user. */
+    private readonly isClosed: () => boolean,
+  ) {}
+
+  async make(meetingId: string, isBackground: boolean): Promise<void> {
+    const job: Job = { isBackground, isCancelled: false };
+    const isCancelled = () => this.isClosed() || (job.isCancelled && !isBackground);
+    try {
+      await makeNotes(meetingId, (stage) => this.show(job, stage), isCancelled);
+      if (!isCancelled()) {
+        this.show(job, 'done');
+        setTimeout(() => this.show(job, null), DONE_MS);
+        return;
+      }
+    } catch (error) {
+      console.error('[RecordingContext] Transcription pipeline failed:', error);
+      this.show(job, null);
+      if (!isCancelled()) {
+        const isHopeless = error instanceof NothingSaid;
+        const kept = 'The audio was kept on this computer';
+        const next = isHopeless ? '.' : ', and is tried again when Tindral next starts.';
+        const reason = errorText(error).replace(/[^.!?]$/, '$&.');
+        this.tell({ error: `${reason} ${kept}${next}` });
+        if (!isHopeless) return;
+      }
+    }
+    if (!this.isClosed()) await giveUp(meetingId);
+  }
+
+  cancelShown(): void {
+    if (this.shown) this.shown.isCancelled = true;
+    this.tell({ processingStage: null });
+  }
+
+  /** A stage that is over ends only what its own job has shown. */
+  private show(job: Job, processingStage: ProcessingStage | null): void {
+    if (job.isCancelled || (!processingStage && job !== this.shown)) return;
+    this.shown = job;
+    this.tell({ processingStage });
+  }
+}
+
+/** No notes are to be made of a recording at the next start either. */
+export async function giveUp(meetingId: string): Promise<void> {
+  await window.api.meetings.recording
+    .giveUp(meetingId)
+    .catch((error) => console.warn('[RecordingContext] Not given up:', error));
+}

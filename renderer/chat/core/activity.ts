@@ -1,6 +1,6 @@
 import { Observable } from '../../app/observable';
-import type { JobProgress } from './job-progress';
 import type { Clock } from './surroundings';
+import type { JobProgress } from './work/job-progress';
 
 const REPLY_DUE_MS = 60_000;
 

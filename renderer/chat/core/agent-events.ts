@@ -1,6 +1,6 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
-import { filterExtensionReferences } from './agent-text';
 import type { Conversations } from './conversations';
+import { filterExtensionReferences } from './messages/agent-text';
 import {
   isKnownCall,
   MAX_TOOL_CALLS,
@@ -8,9 +8,9 @@ import {
   wasStopped,
   withAgentText,
   withToolCall,
-} from './run-messages';
+} from './messages/run-messages';
+import { describeToolCall } from './messages/tool-description';
 import type { Clock } from './surroundings';
-import { describeToolCall } from './tool-description';
 import type { Transcripts } from './transcripts';
 import type { ChatMessage } from './types';
 import type { RunNews } from './work/projects';

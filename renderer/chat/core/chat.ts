@@ -12,18 +12,23 @@ import type { StagedAttachment } from './attachments/staging';
 import { Composer } from './composer';
 import { Connection } from './connection';
 import { Conversations } from './conversations';
-import { JobProgress } from './job-progress';
-import { searchMessages } from './message-search';
-import { createStatusMessage, createUserMessage, endUnfinished, interruptLatest } from './messages';
+import { searchMessages } from './messages/message-search';
+import {
+  createStatusMessage,
+  createUserMessage,
+  endUnfinished,
+  interruptLatest,
+} from './messages/messages';
 import { Notifications } from './notifications';
 import { Sending } from './sending';
 import { Setup } from './setup';
 import type { Sound } from './sounds';
-import { ConversationStorage, initializeStorage } from './storage';
+import { ConversationStorage, initializeStorage } from './storage/storage';
 import type { Surroundings } from './surroundings';
 import { Titles } from './titles';
 import { Transcripts } from './transcripts';
 import { onWakeUp } from './wake-up';
+import { JobProgress } from './work/job-progress';
 import { Projects } from './work/projects';
 
 const STORAGE_FULL =

@@ -1,5 +1,5 @@
 import { Observable } from '../../app/observable';
-import type { ConversationStorage } from './storage';
+import type { ConversationStorage } from './storage/storage';
 import type { Clock } from './surroundings';
 import type { Transcripts } from './transcripts';
 import type { ConversationTask } from './types';

@@ -10,12 +10,12 @@ import {
 import { Observable } from '../../app/observable';
 import { useValue } from '../../app/use-value';
 import { Chat } from './chat';
-import type { Job } from './job-progress';
+import { awaitsFirstWord, shownMessages } from './messages/shown-messages';
 import type { NotificationItem } from './notifications';
 import type { SetupState } from './setup';
-import { awaitsFirstWord, shownMessages } from './shown-messages';
 import { browserSurroundings } from './surroundings';
 import type { ChatMessage, ConnectionStatus, ConversationTask } from './types';
+import type { Job } from './work/job-progress';
 import { type ActionHistoryEntry, actionHistory, type Work, workOf } from './work/work';
 
 const ChatContext = createContext<Chat | null>(null);

@@ -32,9 +32,7 @@ export { isStopIntent } from '../../../bridge/stop-intent';
 export { ACCEPT, endingOf } from './attachments/file-kinds';
 export type { StagedAttachment } from './attachments/staging';
 export { type AttachmentRef, formatFileSize, isImage } from './attachments/types';
-export type { MessageCard } from './cards';
 export { DEFAULT_TASK_NAME, hasContent, lastUse, latestFirst } from './conversations';
-export { type Feedback, getFeedback, saveFeedback } from './feedback';
 export {
   AppProvider,
   useActionHistory,
@@ -60,16 +58,16 @@ export {
   useUserId,
   useWork,
 } from './hooks';
-export { getLabel } from './job-label';
-export type { Job } from './job-progress';
-export type { ConversationSearchResult } from './message-search';
-export { readableText } from './message-text';
-export type { NotificationItem, NotificationResponse } from './notifications';
+export type { MessageCard } from './messages/cards';
+export { type Feedback, getFeedback, saveFeedback } from './messages/feedback';
+export type { ConversationSearchResult } from './messages/message-search';
+export { readableText } from './messages/message-text';
 export {
   describeSkillStep,
   getToolDescription,
   stripMarkdown,
-} from './tool-description';
+} from './messages/tool-description';
+export type { NotificationItem, NotificationResponse } from './notifications';
 export type {
   AgentMessage,
   ChatMessage,
@@ -80,5 +78,7 @@ export type {
   ToolCallRecord,
   UserMessage,
 } from './types';
+export { getLabel } from './work/job-label';
+export type { Job } from './work/job-progress';
 export type { ProjectAction } from './work/projects';
 export type { ActionHistoryEntry, Work } from './work/work';

@@ -6,11 +6,11 @@ import type { Activity, PendingSend } from './activity';
 import type { StagedAttachment } from './attachments/staging';
 import { forTheAgent, placeholderFor, storeAttachments } from './attachments/store-attachments';
 import type { Conversations } from './conversations';
-import { createStatusMessage, createUserMessage } from './messages';
+import { createStatusMessage, createUserMessage } from './messages/messages';
+import { buildMoltbotPriorContext, buildRouterHistory } from './messages/turns';
 import type { Clock } from './surroundings';
 import type { Titles } from './titles';
 import type { Transcripts } from './transcripts';
-import { buildMoltbotPriorContext, buildRouterHistory } from './turns';
 import type { ChatMessage, UserMessage } from './types';
 
 const FILES_NOT_SAVED = 'Failed to save attachments';

@@ -2,8 +2,8 @@ import type { BridgeApi } from '../../../bridge';
 import { type Clock, systemClock } from '../../../bridge/clock';
 import { type AppSettings, readAppSettings } from '../../app/app-settings';
 import { type SkillsStore, skillsStore } from '../../skills';
-import { type Archive, databaseArchive } from './archive';
 import { playSound, type Sound } from './sounds';
+import { type Archive, databaseArchive } from './storage/archive';
 
 export type { Clock };
 

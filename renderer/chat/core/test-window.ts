@@ -4,8 +4,8 @@ import { FakeClock, settled } from '../../../bridge/fake-clock';
 import type { OnboardingPayload } from '../../../bridge/user';
 import { readAppSettings } from '../../app/app-settings';
 import type { KnownSkill } from '../../skills';
-import type { Archive } from './archive';
 import { Chat } from './chat';
+import type { Archive } from './storage/archive';
 import type { KeyValueStore, Page, PageEvent } from './surroundings';
 
 export { settled };

@@ -1,5 +1,5 @@
 import type { AttachmentRef } from './attachments/types';
-import type { MessageCard } from './cards';
+import type { MessageCard } from './messages/cards';
 
 /** One conversation. Its id is also the agent's session key. Dates are ISO 8601 texts. */
 export interface ConversationTask {

@@ -1,4 +1,4 @@
-import type { Job } from '../job-progress';
+import type { Job } from './job-progress';
 import type { Project, ProjectStatus } from './project';
 
 export const STOPPED = 'Stopped';

@@ -3,16 +3,16 @@ import { messageOf } from '../../../../bridge/message-of';
 import type { Done } from '../../../../bridge/results';
 import { readRunningSkill } from '../../../../bridge/running-skill';
 import { Observable } from '../../../app/observable';
-import { getLabel } from '../job-label';
-import type { Job, JobProgress } from '../job-progress';
-import { runMessage } from '../run-messages';
-import type { ConversationStorage } from '../storage';
+import { runMessage } from '../messages/run-messages';
+import type { ConversationStorage } from '../storage/storage';
 import type { Clock } from '../surroundings';
 import type { Titles } from '../titles';
 import type { Transcripts } from '../transcripts';
 import type { AgentMessage, UserMessage } from '../types';
 import { createProjectFromMessage, newProject, updateProjectFromMessage } from './create-project';
+import { getLabel } from './job-label';
 import { countOf, outcomeOf, STOPPED } from './job-outcome';
+import type { Job, JobProgress } from './job-progress';
 import {
   isOpen,
   isTriedAgain,

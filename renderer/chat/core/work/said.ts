@@ -1,5 +1,5 @@
 import { readRunningSkill } from '../../../../bridge/running-skill';
-import { withoutMarks } from '../message-text';
+import { withoutMarks } from '../messages/message-text';
 import type { AgentMessage, ChatMessage, UserMessage } from '../types';
 import { isAcknowledgement } from './wording';
 

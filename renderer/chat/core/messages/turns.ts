@@ -1,5 +1,5 @@
-import type { RouterTurn } from '../../../bridge/agent';
-import type { ChatMessage } from './types';
+import type { RouterTurn } from '../../../../bridge/agent';
+import type { ChatMessage } from '../types';
 
 const ROUTER_HISTORY_TURNS = 8;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { FakeStorage, settled, TestWindow } from '../test-window';
 import type { ConversationSearchResult } from './message-search';
-import { FakeStorage, settled, TestWindow } from './test-window';
 
 async function found(window: TestWindow, query: string): Promise<ConversationSearchResult[]> {
   const results = [];

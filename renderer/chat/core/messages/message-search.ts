@@ -1,8 +1,8 @@
-import { literalPattern } from '../../app/literal-pattern';
-import { latestFirst } from './conversations';
+import { literalPattern } from '../../../app/literal-pattern';
+import { latestFirst } from '../conversations';
+import type { ChatMessage, ConversationTask } from '../types';
 import { plainText } from './message-text';
 import { shownMessages } from './shown-messages';
-import type { ChatMessage, ConversationTask } from './types';
 
 const MAX_MESSAGE_RESULTS = 20;
 /** Characters kept on each side of what was found. */

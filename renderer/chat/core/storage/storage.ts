@@ -1,10 +1,10 @@
+import { endUnfinished } from '../messages/messages';
+import type { KeyValueStore } from '../surroundings';
+import type { ChatMessage, ConversationTask } from '../types';
+import { isOpen, type Project } from '../work/project';
 import type { Archive } from './archive';
-import { endUnfinished } from './messages';
 import { isOnlyTheRest, keysOf, REST_MARK, StorageRoom } from './storage-room';
 import { bounded, isoTime, revive, reviveProject, withoutToolOutputs } from './stored-forms';
-import type { KeyValueStore } from './surroundings';
-import type { ChatMessage, ConversationTask } from './types';
-import { isOpen, type Project } from './work/project';
 
 const STORAGE_VERSION_KEY = 'tindral_storage_version';
 const STORAGE_VERSION = 'v8';

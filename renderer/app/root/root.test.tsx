@@ -1,15 +1,15 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { AuthStateChange, SignInState } from '../../bridge/sign-in';
-import type { UpdateStartupStatus } from '../../bridge/updates';
+import type { AuthStateChange, SignInState } from '../../../bridge/sign-in';
+import type { UpdateStartupStatus } from '../../../bridge/updates';
+import { fakeBridge, fakeEvent, mount } from '../testing';
 import { Root } from './root';
-import { fakeBridge, fakeEvent, mount } from './testing';
 
-vi.mock('../main-view', () => ({
+vi.mock('../../main-view', () => ({
   SignedInApp: ({ user }: { user: { email: string } }) => `chat of ${user.email}`,
 }));
-vi.mock('../sign-in', () => ({
+vi.mock('../../sign-in', () => ({
   LoginScreen: ({ wasRefused }: { wasRefused?: boolean }) =>
     wasRefused ? 'why to sign in again' : 'sign-in form',
 }));

@@ -1,5 +1,5 @@
-import { formatFriendlyError, isTechnicalError } from '../../app/friendly-errors';
-import type { ChatMessage } from './types';
+import { formatFriendlyError, isTechnicalError } from '../../../app/friendly-errors';
+import type { ChatMessage } from '../types';
 
 type Messages = readonly ChatMessage[];
 

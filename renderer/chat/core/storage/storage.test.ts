@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { FakeArchive, FakeStorage, settled, TestWindow } from '../test-window';
+import type { AgentMessage, ChatMessage } from '../types';
 import { ConversationStorage, initializeStorage } from './storage';
 import { StorageRoom } from './storage-room';
-import { FakeArchive, FakeStorage, settled, TestWindow } from './test-window';
-import type { AgentMessage, ChatMessage } from './types';
 
 const OLD = 'tindral_messages_v7_ada';
 

@@ -1,5 +1,5 @@
-import type { AttachmentRef } from './attachments/types';
-import type { AgentMessage, ChatMessage, StatusMessage, UserMessage } from './types';
+import type { AttachmentRef } from '../attachments/types';
+import type { AgentMessage, ChatMessage, StatusMessage, UserMessage } from '../types';
 
 export function createUserMessage(
   content: string,

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { optionalList } from '../../app/tolerant';
+import { optionalList } from '../../../app/tolerant';
 
 const count = z.number().optional().catch(undefined);
 const words = z.string().optional().catch(undefined);

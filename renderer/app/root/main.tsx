@@ -1,8 +1,8 @@
 import { createRoot } from 'react-dom/client';
-import './global.css';
+import '../global.css';
+import { installPalette, ThemeProvider } from '../theme';
 import { ErrorBoundary } from './error-boundary';
 import { prefetchScreens, Root } from './root';
-import { installPalette, ThemeProvider } from './theme';
 
 installPalette();
 import('./fonts');

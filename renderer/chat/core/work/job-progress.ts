@@ -1,13 +1,13 @@
-import type { BridgeApi } from '../../../bridge';
+import type { BridgeApi } from '../../../../bridge';
 import type {
   CampaignsProgressPayload,
   EnrichProgressPayload,
   LeadProgressPayload,
   LinkedInProgressPayload,
-} from '../../../bridge/agent';
-import { Observable } from '../../app/observable';
-import type { Conversations } from './conversations';
-import type { Clock } from './surroundings';
+} from '../../../../bridge/agent';
+import { Observable } from '../../../app/observable';
+import type { Conversations } from '../conversations';
+import type { Clock } from '../surroundings';
 
 interface Reports {
   lead: LeadProgressPayload;

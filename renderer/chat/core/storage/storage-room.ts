@@ -1,6 +1,6 @@
-import { parseJson } from '../../../bridge/json';
+import { parseJson } from '../../../../bridge/json';
+import type { KeyValueStore } from '../surroundings';
 import type { Archive } from './archive';
-import type { KeyValueStore } from './surroundings';
 
 /** Transcripts may take this many characters of the some five million that local storage holds. */
 const MOST = 3_000_000;

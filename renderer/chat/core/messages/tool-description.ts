@@ -1,7 +1,7 @@
-import type { ToolCallEvent } from '../../../bridge/agent';
-import { fieldsOf } from '../../../bridge/json';
-import { hostOf } from '../../app/addresses';
-import { capitalizeFirst } from '../../app/words';
+import type { ToolCallEvent } from '../../../../bridge/agent';
+import { fieldsOf } from '../../../../bridge/json';
+import { hostOf } from '../../../app/addresses';
+import { capitalizeFirst } from '../../../app/words';
 
 /** What the agent is doing with a tool, in a few words. */
 export function describeToolCall(call: ToolCallEvent, textSoFar: string): string {

@@ -1,5 +1,5 @@
-import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
-import type { AgentMessage, ChatMessage, ToolCallRecord } from './types';
+import type { AgentMessageEvent, ToolCallEvent } from '../../../../bridge/agent';
+import type { AgentMessage, ChatMessage, ToolCallRecord } from '../types';
 
 export const MAX_TOOL_CALLS = 100;
 const CALLS_WITH_FULL_OUTPUT = 20;

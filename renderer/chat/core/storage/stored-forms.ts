@@ -1,7 +1,7 @@
-import type { AttachmentRef } from './attachments/types';
-import { readCards } from './cards';
-import type { AgentMessage, ChatMessage } from './types';
-import type { Project } from './work/project';
+import type { AttachmentRef } from '../attachments/types';
+import { readCards } from '../messages/cards';
+import type { AgentMessage, ChatMessage } from '../types';
+import type { Project } from '../work/project';
 
 // What is stored of messages and projects, and how they are read again: JSON knows no dates.
 

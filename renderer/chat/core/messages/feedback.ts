@@ -1,4 +1,4 @@
-import type { KeyValueStore } from './surroundings';
+import type { KeyValueStore } from '../surroundings';
 
 export type Feedback = 'up' | 'down' | null;
 

@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
-import { isStopIntent } from '../../../bridge/stop-intent';
-import { errorText, getFriendlyErrorMessage, needsBrowserHelp } from '../../app/friendly-errors';
+import { isStopIntent } from '../../../../bridge/stop-intent';
+import { errorText, getFriendlyErrorMessage, needsBrowserHelp } from '../../../app/friendly-errors';
+import type { AgentMessage, ChatMessage } from '../types';
 import { filterExtensionReferences } from './agent-text';
 import { shownMessages } from './shown-messages';
 import { describeToolCall } from './tool-description';
 import { buildMoltbotPriorContext, buildRouterHistory } from './turns';
-import type { AgentMessage, ChatMessage } from './types';
 
 const timestamp = new Date(0);
 const user = (content: string): ChatMessage => ({ id: 'u', type: 'user', content, timestamp });

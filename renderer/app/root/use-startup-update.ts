@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { UpdateStartupStatus } from '../../bridge/updates';
+import type { UpdateStartupStatus } from '../../../bridge/updates';
 
 const KNOWN_PHASES: readonly string[] = ['checking', 'not-available', 'downloading', 'ready'];
 

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { AuthUser } from '../../bridge/sign-in';
+import type { AuthUser } from '../../../bridge/sign-in';
 
 type SignInState =
   /** `unreachable`: a stored sign-in waits for the service; the main process keeps trying. */

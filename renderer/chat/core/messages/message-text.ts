@@ -1,7 +1,7 @@
-import { fieldsOf, parseJson } from '../../../bridge/json';
-import { readRunningSkill } from '../../../bridge/running-skill';
+import { fieldsOf, parseJson } from '../../../../bridge/json';
+import { readRunningSkill } from '../../../../bridge/running-skill';
+import type { ChatMessage } from '../types';
 import { stripMarkdown } from './tool-description';
-import type { ChatMessage } from './types';
 
 /** A message's text as the reader should see, copy and edit it. */
 export function readableText({ content }: ChatMessage): string {

@@ -1,14 +1,14 @@
 import { lazy, Suspense } from 'react';
-import { LoadingScreen } from './loading';
+import { LoadingScreen } from '../loading';
 import { useSignInState } from './use-sign-in-state';
 import { useStartupUpdate } from './use-startup-update';
 
-const loadSignIn = () => import('../sign-in');
-const loadSignedInApp = () => import('../main-view');
+const loadSignIn = () => import('../../sign-in');
+const loadSignedInApp = () => import('../../main-view');
 const LoginScreen = lazy(async () => ({ default: (await loadSignIn()).LoginScreen }));
 const SignedInApp = lazy(async () => ({ default: (await loadSignedInApp()).SignedInApp }));
 const PermissionsSetup = lazy(async () => ({
-  default: (await import('../onboarding')).PermissionsSetup,
+  default: (await import('../../onboarding')).PermissionsSetup,
 }));
 
 const UNREACHABLE =

@@ -1,4 +1,4 @@
-import { counted } from '../../app/words';
+import { counted } from '../../../app/words';
 import type { Job } from './job-progress';
 
 interface JobLabel {

@@ -1,6 +1,6 @@
 import { copyFileSync, readFileSync } from 'node:fs';
 import { isObject, type JsonObject, parseJson } from '../../bridge/json';
-import { writeJsonFile } from '../shell/write-file';
+import { damagedName, writeJsonFile } from '../shell/write-file';
 
 /** The file's content; an empty object when it is missing or damaged. */
 export function readJsonFile(path: string): JsonObject {
@@ -57,7 +57,7 @@ function parseObject(text: string | undefined): JsonObject | undefined {
 }
 
 function keepDamagedCopy(path: string): void {
-  const copy = `${path}.damaged-${Date.now()}`;
+  const copy = damagedName(path);
   copyFileSync(path, copy);
   console.warn(`[Config] ${path} is damaged; a copy was kept as ${copy}`);
 }

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, renameSync } from 'node:fs';
 import { z } from 'zod';
 import type { OutcomeContext } from '../../bridge/deals';
-import { writeJsonFile } from '../shell/write-file';
+import { damagedName, writeJsonFile } from '../shell/write-file';
 import { isStorable, moment, newId } from './values';
 
 const MAX_LOGS = 10_000;
@@ -189,7 +189,7 @@ export class OutcomeLogger {
 
   private putAside(): void {
     try {
-      renameSync(this.path, `${this.path}.damaged-${Date.now()}`);
+      renameSync(this.path, damagedName(this.path));
     } catch (error) {
       console.error('[OutcomeLogger] Error keeping the damaged logs:', error);
     }

@@ -2,7 +2,7 @@ import { readFileSync, renameSync } from 'node:fs';
 import { z } from 'zod';
 import type { Routine } from '../../bridge/routines';
 import { clockOf } from '../../bridge/schedule';
-import { writeJsonFile } from '../shell/write-file';
+import { damagedName, writeJsonFile } from '../shell/write-file';
 import { calculateNextRun } from './schedule';
 
 const SCHEMA_VERSION = 1;
@@ -145,7 +145,7 @@ export class RoutineStore {
     this.isBegun = true;
     try {
       if (this.hasUnread) {
-        const copy = `${this.path}.damaged-${Date.now()}`;
+        const copy = damagedName(this.path);
         renameSync(this.path, copy);
         console.warn(`[Cron] What could not be read was kept as ${copy}`);
         this.hasUnread = false;

@@ -35,3 +35,6 @@ export function writeFileWhole(
 export function writeJsonFile(path: string, value: unknown, options?: WriteOptions): boolean {
   return writeFileWhole(path, JSON.stringify(value, null, 2), options);
 }
+
+/** Where a file that can't be read is kept, beside its place. */
+export const damagedName = (path: string): string => `${path}.damaged-${Date.now()}`;

@@ -1,5 +1,6 @@
 import type { BridgeEvents } from '../../../bridge';
 import { isObject, parseJson } from '../../../bridge/json';
+import { numberOr0 } from '../progress/job';
 import { endOf } from '../progress/job-end';
 
 type ProgressChannel =
@@ -93,6 +94,5 @@ function text(value: unknown): string | undefined {
 }
 
 function count(value: unknown): number {
-  const number = typeof value === 'string' ? Number.parseInt(value, 10) : value;
-  return typeof number === 'number' && Number.isFinite(number) ? number : 0;
+  return numberOr0(typeof value === 'string' ? Number.parseInt(value, 10) : value);
 }

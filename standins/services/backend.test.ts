@@ -142,6 +142,19 @@ test('accounts: an identifier that goes takes its copy along, an archived accoun
   });
 });
 
+test('accounts: an archived account gives its address to the one that is in use', async () => {
+  const email = { identifier_type: 'email', identifier_value: 'moved@two.example' };
+  const about = { entity_type: 'person', display_name: 'Old Entry' };
+  const old = (await call('POST', '/accounts/resolve', { ...about, ...email })).entity;
+  const current = await call('POST', '/accounts/entities', { ...about, display_name: 'In Use' });
+  const add = () => call('POST', `/accounts/entities/${current.id}/identifiers`, email);
+  await expect(add()).rejects.toThrow('already belongs to Old Entry');
+  await call('PATCH', `/accounts/entities/${old.id}`, { confidence_state: 'suppressed' });
+  await add();
+  const { entity } = await call('POST', '/accounts/resolve', { ...about, ...email });
+  expect(entity.id).toBe(current.id);
+});
+
 test('accounts: imported colleagues stay two people, and a search is told on all it found', async () => {
   const contact = (name: string) => ({
     entity_type: 'person',

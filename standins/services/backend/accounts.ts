@@ -141,11 +141,16 @@ export const accountRoutes: BackendRoute[] = [
     handler: (call) => {
       const { type, value } = identifier(fields(call.body));
       const account = existing(call);
-      const owner = book(call).findBy(type, value);
+      const accounts = book(call);
+      const owner = accounts.findBy(type, value);
       if (owner && owner.id !== account.id) {
-        throw new Refusal(409, `${value} already belongs to ${owner.display_name}`);
+        // No list shows an archived account, so nobody could take it away there.
+        if (owner.confidence_state !== 'suppressed') {
+          throw new Refusal(409, `${value} already belongs to ${owner.display_name}`);
+        }
+        accounts.forget(owner, accounts.identify(owner, type, value).id);
       }
-      return book(call).identify(account, type, value);
+      return accounts.identify(account, type, value);
     },
   },
   {

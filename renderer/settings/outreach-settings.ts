@@ -33,25 +33,51 @@ export function useOutreachSettings(onFailure: (error: string) => void) {
     };
   }, []);
 
+  const underWay = useRef(new Map<string, UnderWay>());
+  const lastSave = useRef<Promise<unknown>>(Promise.resolve());
+
   const change = async (patch: Partial<OutreachSettings>) => {
     const before = queries.getQueryData<OutreachSettings>(KEY);
+    const names = Object.keys(patch) as (keyof OutreachSettings)[];
+    for (const name of names) {
+      const saved = underWay.current.has(name) ? underWay.current.get(name)!.saved : before?.[name];
+      underWay.current.set(name, { saved, latest: patch });
+    }
     // A load that is under way would bring the old values back.
     void queries.cancelQueries({ queryKey: KEY }, { revert: false });
     const show = (changes: Partial<OutreachSettings> | undefined) =>
       queries.setQueryData<OutreachSettings>(KEY, (now) => now && { ...now, ...changes });
     show(patch);
-    const { user } = window.api;
-    const answer = await user
-      .updateOnboardingPrefs({ outreach_settings: patch })
-      .catch((error) => ({ success: false, error: messageOf(error) }) as const);
+    // One after the other, so that the latest is also the last that the profile hears.
+    const saving = lastSave.current.then(() => save(patch));
+    lastSave.current = saving;
+    const answer = await saving;
+    for (const name of names) {
+      const one = underWay.current.get(name)!;
+      if (answer.success) one.saved = patch[name];
+      if (one.latest !== patch) continue;
+      underWay.current.delete(name);
+      show({ [name]: one.saved });
+    }
     if (answer.success) return;
-    const names = Object.keys(patch) as (keyof OutreachSettings)[];
-    show(Object.fromEntries(names.map((name) => [name, before?.[name]])));
     // What is saved on closing may fail when nobody looks here any more.
     if (isShown.current) onFailure(answer.error);
     else tell({ text: `Your outreach limits were not saved. ${errorText(answer.error)}` });
   };
   return { settings, change };
+}
+
+/** A setting that is being saved. */
+interface UnderWay {
+  /** What the profile holds meanwhile. */
+  saved: OutreachSettings[keyof OutreachSettings] | undefined;
+  latest: Partial<OutreachSettings>;
+}
+
+function save(patch: Partial<OutreachSettings>) {
+  return window.api.user
+    .updateOnboardingPrefs({ outreach_settings: patch })
+    .catch((error) => ({ success: false, error: messageOf(error) }) as const);
 }
 
 async function load(): Promise<OutreachSettings> {

@@ -90,6 +90,46 @@ test('a limit that can’t be saved on closing is told of elsewhere', async () =
 });
 
 test.each([
+  [[false, false], '50'],
+  [[true, false], '60'],
+  [[false, true], '70'],
+])('two quick changes of a limit, saved %j, leave what the profile holds', async (saved, shown) => {
+  const answers: (() => void)[] = [];
+  const updateOnboardingPrefs = () =>
+    new Promise<never>((resolve) => {
+      const success = saved[answers.length];
+      answers.push(() => resolve({ success, error: 'Full' } as never));
+    });
+  const getProfile = async () =>
+    ({
+      success: true,
+      profile: { onboarding_data: { outreach_settings: { emailDailyLimit: 50 } } },
+    }) as never;
+  fakeBridge({ user: { getProfile, updateOnboardingPrefs } });
+  mount(
+    <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
+      <QueryProvider>
+        <LimitsAndNotice />
+      </QueryProvider>
+    </UIProvider>,
+  );
+  await act(() => vi.advanceTimersByTimeAsync(10));
+  for (const text of ['60', '70']) {
+    const input = type('Emails', text);
+    await act(async () => {
+      input.focus();
+      input.blur();
+    });
+  }
+  for (const index of [0, 1]) {
+    await act(async () => answers[index]!());
+    await act(() => vi.advanceTimersByTimeAsync(10));
+  }
+  const fields = [...document.querySelectorAll<HTMLInputElement>('input[type=number]')];
+  expect(fields.at(-1)?.value).toBe(shown);
+});
+
+test.each([
   [{ login_token: 'x' }, { kind: 'linked' }],
   [{ status: 'verification_required' }, { kind: 'verify' }],
   [{ login_token: 'x', message: 'Verification needed' }, { kind: 'verify' }],

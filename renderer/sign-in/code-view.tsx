@@ -4,7 +4,6 @@ import type { AuthUser } from '../../bridge/sign-in';
 import { Banner, Button } from '../ui';
 import styles from './login-screen.module.css';
 import { AUTH_LABELS } from './texts';
-import { useKeptFocus } from './use-kept-focus';
 import type { ResendCode } from './use-resend-code';
 import { useTask } from './use-task';
 
@@ -24,7 +23,6 @@ export function CodeView({ email, resend, onSuccess, onBack }: Props) {
   const check = useTask(setError);
   const sending = useTask(setError);
   const field = useRef<HTMLInputElement>(null);
-  useKeptFocus(check.isBusy);
 
   const verify = (event: FormEvent) => {
     event.preventDefault();
@@ -66,7 +64,7 @@ export function CodeView({ email, resend, onSuccess, onBack }: Props) {
           placeholder="000000"
           value={code}
           onChange={(event) => setCode(digitsOf(event.target.value))}
-          disabled={check.isBusy}
+          readOnly={check.isBusy}
           // biome-ignore lint/a11y/noAutofocus: the view has this one field to fill in
           autoFocus
         />

@@ -3,7 +3,6 @@ import type { AuthUser } from '../../bridge/sign-in';
 import { Button, TextField } from '../ui';
 import styles from './login-screen.module.css';
 import { AUTH_LABELS, type Mode } from './texts';
-import { useKeptFocus } from './use-kept-focus';
 
 const NO_ENTRIES = { email: '', password: '', firstName: '', lastName: '' };
 
@@ -22,9 +21,10 @@ export function EmailForm(props: Props) {
   const field = (name: keyof typeof NO_ENTRIES) => ({
     value: entries[name],
     onChange: (text: string) => setEntries((last) => ({ ...last, [name]: text })),
-    disabled,
+    // A disabled field would lose the keyboard's focus.
+    readOnly: isBusy,
+    disabled: disabled && !isBusy,
   });
-  useKeptFocus(disabled);
 
   const submit = (event: FormEvent) => {
     event.preventDefault();

@@ -108,6 +108,16 @@ test.each([
   expect(button('Sign in with email').disabled).toBe(false);
 });
 
+test('fields keep the focus and their text while a sign-in is on its way', async () => {
+  auth.login.mockReturnValue(new Promise(() => {}));
+  type('Work email', ada.email);
+  type('Password', 'secret');
+  field('Password').focus();
+  await press('Sign in with email');
+  expect(document.activeElement).toBe(field('Password'));
+  expect([field('Password').disabled, field('Password').readOnly]).toEqual([false, true]);
+});
+
 test('the code takes six digits of whatever is typed', async () => {
   auth.verifyOtp.mockResolvedValue({ success: true, user: ada });
   await reachCodeView();

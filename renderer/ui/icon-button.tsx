@@ -6,7 +6,7 @@ import { Tooltip } from './tooltip';
 interface Props extends ComponentProps<'button'> {
   /** The button's name, for its tooltip and for screen readers. */
   label: string;
-  /** It is at work and can't be pressed, but keeps the focus. */
+  /** It can't be pressed for the moment, but keeps the focus. */
   busy?: boolean;
   tooltipSide?: 'top' | 'right' | 'bottom' | 'left';
 }

@@ -14,11 +14,11 @@ export function Pager({ page, pageCount, onChange }: Props) {
   if (pageCount <= 1) return null;
   return (
     <nav className={styles.pager} aria-label="Pages">
-      <IconButton label="Previous page" disabled={page <= 1} onClick={() => onChange(page - 1)}>
+      <IconButton label="Previous page" busy={page <= 1} onClick={() => onChange(page - 1)}>
         <ChevronLeft />
       </IconButton>
       <PageInput currentPage={page} totalPages={pageCount} onNavigate={onChange} />
-      <IconButton label="Next page" disabled={page >= pageCount} onClick={() => onChange(page + 1)}>
+      <IconButton label="Next page" busy={page >= pageCount} onClick={() => onChange(page + 1)}>
         <ChevronRight />
       </IconButton>
     </nav>

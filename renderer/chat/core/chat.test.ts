@@ -387,6 +387,14 @@ test('the first message names the conversation', async () => {
   });
 });
 
+test('a first message that got no title is asked about again with the next one', async () => {
+  const window = await TestWindow.connected();
+  await window.chat.send('Acme');
+  window.main.answers.summarizeTask = async (text) => ({ success: true, title: `On ${text}` });
+  await window.chat.send('Thanks');
+  expect(window.chat.conversations.find(window.open)?.name).toBe('On Acme');
+});
+
 test('a full storage is told once', async () => {
   const window = await TestWindow.connected();
   window.storage.room = 10;

@@ -5,7 +5,7 @@ import { formatFriendlyError } from '../../app/friendly-errors';
 import type { Activity, PendingSend } from './activity';
 import type { StagedAttachment } from './attachments/staging';
 import { forTheAgent, placeholderFor, storeAttachments } from './attachments/store-attachments';
-import type { Conversations } from './conversations';
+import { type Conversations, DEFAULT_TASK_NAME } from './conversations';
 import { createStatusMessage, createUserMessage } from './messages/messages';
 import { buildMoltbotPriorContext, buildRouterHistory } from './messages/turns';
 import type { Clock } from './surroundings';
@@ -128,9 +128,11 @@ export class Sending {
         firstUserMessage: (skill?.name ?? text).slice(0, 200),
       });
     }
-    if (task.messageCount === 0) {
-      if (skill) this.deps.conversations.renameTask(taskId, skill.name);
-      else void this.giveTitle(taskId, text);
+    if (task.messageCount === 0 && skill) {
+      this.deps.conversations.renameTask(taskId, skill.name);
+    } else if (task.messageCount === 0 || task.name === DEFAULT_TASK_NAME) {
+      // Where the first message got no title, the next one asks for it again.
+      void this.giveTitle(taskId, task.firstUserMessage || text);
     }
     return () =>
       this.deps.conversations.updateTask(taskId, {

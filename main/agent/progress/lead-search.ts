@@ -5,7 +5,8 @@ import { Poll } from './poll';
 import { leadResults } from './results';
 
 const LEAD_POLL_MS = 2_000;
-const EXTRA_POLL_AFTER_MS = 3_000;
+/** People want to see at once that something is found. */
+const FIRST_POLL_AFTER_MS = 700;
 const MAX_LEAD_POLLS = 300;
 
 /** Follows a search for leads until it is over, and has the agent present what was found. */
@@ -31,7 +32,7 @@ export class LeadSearch implements Job {
           void this.tellResults();
         },
       },
-      EXTRA_POLL_AFTER_MS,
+      FIRST_POLL_AFTER_MS,
     );
   }
 

@@ -59,7 +59,7 @@ test('two conversations search at once; each hears of its own and gets its resul
   startSearch('b', other);
   searchStands(table, 'generating', 3);
   searchStands(other, 'completed_no_results', 0);
-  await pass(2_000);
+  await pass(1_000);
   expect(lastOf('a')).toMatchObject({ tableId: table, found: 3, ended: undefined });
   expect(lastOf('b')).toMatchObject({ tableId: other, ended: 'finished' });
   searchStands(table, 'completed', 4);

@@ -6,5 +6,6 @@ const SUMMARY_LENGTH = 100;
 export function summaryOf({ channel, subject, body }: EmailTemplate): string {
   if (channel === 'email') return subject || '—';
   const text = body.replace(/<[^>]*>/g, '').trim();
-  return text.slice(0, SUMMARY_LENGTH) || '—';
+  const isLong = text.length > SUMMARY_LENGTH;
+  return isLong ? `${text.slice(0, SUMMARY_LENGTH).trimEnd()}…` : text || '—';
 }

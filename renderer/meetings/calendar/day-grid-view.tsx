@@ -23,7 +23,7 @@ import {
 } from './times';
 import styles from './today-view.module.css';
 
-/** Lower blocks have room for the title alone. */
+/** In lower blocks the time stands beside the title. */
 const TWO_LINES = 32;
 
 interface Props {
@@ -48,15 +48,18 @@ export function DayGrid({ events, now, selectedId, onSelect }: Props) {
       {segments.map(({ startHour, endHour, pxOffset }, index) => (
         <Fragment key={startHour}>
           {index > 0 && <div className={styles.gap} style={{ top: pxOffset - GAP_H / 2 }} />}
-          {hoursBetween(startHour, endHour).map((hour) => (
-            <div
-              key={hour}
-              className={lines.hour}
-              style={{ top: pxOffset + (hour - startHour) * HOUR_H }}
-            >
-              {hour < endHour && <span>{hourLabel(hour)}</span>}
-            </div>
-          ))}
+          {/* The line of a gap ends the hours above it. */}
+          {hoursBetween(startHour, index < segments.length - 1 ? endHour - 1 : endHour).map(
+            (hour) => (
+              <div
+                key={hour}
+                className={lines.hour}
+                style={{ top: pxOffset + (hour - startHour) * HOUR_H }}
+              >
+                {hour < endHour && <span>{hourLabel(hour)}</span>}
+              </div>
+            ),
+          )}
         </Fragment>
       ))}
       {blocks.map((block) => (
@@ -107,12 +110,10 @@ function Block({ block, now = new Date(), isSelected, onSelect }: BlockProps) {
       <strong>
         <EventTitle event={event} />
       </strong>
-      {height >= TWO_LINES && (
-        <small>
-          {formatTime(event.start_time)}
-          {event.location && ` · ${event.location}`}
-        </small>
-      )}
+      <small>
+        {formatTime(event.start_time)}
+        {event.location && ` · ${event.location}`}
+      </small>
     </button>
   );
 }

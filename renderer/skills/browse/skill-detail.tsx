@@ -49,15 +49,16 @@ export function SkillDetail({ skill, isSaved, isBesideList, onBack, actions }: P
             {description && <p>{description}</p>}
             <div className={styles.badges}>
               <span className={styles.category}>{category}</span>
-              <span>{isOwn ? 'Yours' : 'Built-in'}</span>
+              {isSaved && <Badge tone="accent">In My Skills</Badge>}
+              <span className={styles.fact}>{isOwn ? 'Yours' : 'Built-in'}</span>
               {skill.featured && (
-                <span className={styles.featured}>
+                <span className={`${styles.fact} ${styles.featured}`}>
                   <Star aria-hidden />
                   Featured
                 </span>
               )}
-              {isSaved && <Badge tone="accent">In My Skills</Badge>}
-              <span>{`· ${counted(runCount, 'run')} · ${sinceRun(skill)}`}</span>
+              <span className={styles.fact}>{counted(runCount, 'run')}</span>
+              <span className={styles.fact}>{sinceRun(skill)}</span>
             </div>
           </div>
         </header>

@@ -44,7 +44,7 @@ test('a skill that was described runs from the chat, and is there after a restar
   await open();
   await showSkills();
   await button('View Quiet Companies details').click();
-  await user.page.getByText(/· 1 run · /).waitFor();
+  await user.page.getByText(/^1 run · /).waitFor();
   await user.page.getByText('Draft a friendly note').waitFor();
 });
 

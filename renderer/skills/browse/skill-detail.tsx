@@ -57,8 +57,9 @@ export function SkillDetail({ skill, isSaved, isBesideList, onBack, actions }: P
                   Featured
                 </span>
               )}
-              <span className={styles.fact}>{counted(runCount, 'run')}</span>
-              <span className={styles.fact}>{sinceRun(skill)}</span>
+              <span
+                className={styles.fact}
+              >{`${counted(runCount, 'run')} · ${sinceRun(skill)}`}</span>
             </div>
           </div>
         </header>

@@ -87,6 +87,16 @@ test('each meeting is told of once, to the page and on a card, unless it was dis
   detector.stop();
 });
 
+test('a computer that woke has its calendar looked at before the next turn', async () => {
+  const rows: object[] = [];
+  const { clock, detector, titles } = await startWith(rows);
+  await clock.advance(65_000);
+  rows.push(rowAt(1.8, { title: 'soon' }));
+  detector.start();
+  await clock.advance(10 * MINUTE);
+  expect(titles()).toEqual(['soon']);
+});
+
 test.each([{ enabled: false }, { dnd: true }, { calendarPromptsEnabled: false }])(
   'with %j nobody asks the calendar',
   async (config) => {

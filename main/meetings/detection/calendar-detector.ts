@@ -26,7 +26,9 @@ export class CalendarDetector {
 
   constructor(private readonly deps: Deps) {}
 
+  /** Begins to look, or begins anew: a computer that wakes may have a meeting within a minute. */
   start(): void {
+    this.cancel();
     this.cancel = repeat(this.deps.clock, POLL, () => this.pollCalendar());
   }
 

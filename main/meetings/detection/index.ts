@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { app, shell } from 'electron';
+import { app, powerMonitor, shell } from 'electron';
 import { systemClock as clock } from '../../../bridge/clock';
 import { proxyApiRequest } from '../../backend/proxy-channel';
 import { handle, safeSend as send } from '../../shell/channels';
@@ -60,14 +60,18 @@ const micDetector = new MicDetector({
   recording: getRecordingState,
 });
 
+const lookAgain = () => calendarDetector.start();
+
 export function startMeetingDetectors(): void {
   calendarDetector.start();
+  powerMonitor.on('resume', lookAgain);
   // Nothing else tells programs who uses the microphone, or which pages a browser shows.
   if (process.platform === 'darwin') micDetector.start();
   console.log('[Main] Meeting detectors started');
 }
 
 export function stopMeetingDetectors(): void {
+  powerMonitor.off('resume', lookAgain);
   calendarDetector.stop();
   micDetector.stop();
 }

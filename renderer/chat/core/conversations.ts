@@ -72,6 +72,7 @@ export class Conversations {
   switchTask(taskId: string): void {
     if (taskId === this.activeTaskId.value || !this.find(taskId)) return;
     this.activeTaskId.set(taskId);
+    this.transcripts.complete(taskId);
     this.updateTask(taskId, { hasUnread: false });
   }
 

@@ -59,6 +59,13 @@ export class Transcripts {
     this.loaded.set(taskId, new Observable<Messages>([]));
   }
 
+  /** Tries again to get what could not be read when the conversation was first needed. */
+  complete(taskId: string): void {
+    const transcript = this.of(taskId);
+    const isMissing = this.storage.isPartial(taskId) && !this.arriving.value.has(taskId);
+    if (isMissing) void this.fetch(taskId, transcript);
+  }
+
   private async fetch(taskId: string, transcript: Observable<Messages>): Promise<void> {
     this.arriving.set(new Set(this.arriving.value).add(taskId));
     try {

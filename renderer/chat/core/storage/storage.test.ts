@@ -156,6 +156,30 @@ test('what is said while the archive can’t be read joins the old part later', 
   expect(archive.entries.size).toBe(0);
 });
 
+test('a conversation that could not be read is there when it is opened again', async () => {
+  const storage = new FakeStorage();
+  const archive = new FakeArchive();
+  const task = { name: 'Old', createdAt: '2029', messageCount: 2, hasUnread: false };
+  storage.setItem('tindral_storage_version', 'v8');
+  storage.setItem('tindral_tasks_v8_ada', JSON.stringify([{ ...task, id: '1' }]));
+  await archive.put('tindral_task_msgs_v8_ada_1', JSON.stringify(talk(2)));
+  const { get } = archive;
+  archive.get = () => Promise.reject(new Error('locked'));
+  const { chat, main, clock } = new TestWindow(storage, 'ada', {}, archive);
+  chat.conversations.switchTask('1');
+  main.says('1', 'run', 'News', { type: 'result' });
+  await clock.advance(2_000);
+  expect(chat.transcripts.of('1').value).toHaveLength(1);
+
+  archive.get = get;
+  chat.conversations.createTask();
+  chat.conversations.switchTask('1');
+  await settled();
+  const said = chat.transcripts.of('1').value.map(({ content }) => content);
+  expect(said).toEqual(['Text 0', 'Text 1', 'News']);
+  expect(JSON.parse(storage.getItem('tindral_task_msgs_v8_ada_1') ?? '')).toHaveLength(3);
+});
+
 test('a conversation leaves local storage only once the archive has it as it is now', async () => {
   const storage = new FakeStorage();
   const archive = new FakeArchive();

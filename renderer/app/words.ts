@@ -3,6 +3,12 @@ export const counted = (count: number, noun: string): string => `${count} ${plur
 
 export const plural = (count: number, noun: string): string => (count === 1 ? noun : `${noun}s`);
 
+/** Tells whether any of some texts holds what is searched for. A blank search fits them all. */
+export function searchFor(search: string): (...texts: (string | undefined)[]) => boolean {
+  const wanted = search.trim() ? search.toLowerCase() : '';
+  return (...texts) => texts.some((text) => text?.toLowerCase().includes(wanted));
+}
+
 /** Any value of a record as a text; "" for none. */
 export function valueText(value: unknown): string {
   if (value === null || value === undefined) return '';

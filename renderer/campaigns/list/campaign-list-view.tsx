@@ -1,6 +1,7 @@
 import { SearchX, Send } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { useUI } from '../../app/ui-state';
+import { searchFor } from '../../app/words';
 import {
   type Brand,
   BrandMark,
@@ -125,10 +126,9 @@ function ConnectHint({ brand, children }: { brand: Brand; children: ReactNode })
 
 /** In the backend's order. */
 function findCampaigns(campaigns: Campaign[], filter: Filter, search: string): Campaign[] {
-  const wanted = search.trim() && search.toLowerCase();
+  const isFound = searchFor(search);
   return campaigns.filter(
     ({ status, name, description }) =>
-      (filter === 'all' || status === filter) &&
-      [name, description].some((text) => text.toLowerCase().includes(wanted)),
+      (filter === 'all' || status === filter) && isFound(name, description),
   );
 }

@@ -1,10 +1,10 @@
+import { searchFor } from '../../app/words';
 import type { MeetingRecord } from '../data/records';
 import { relativeDate } from './days';
 
 /** Whether a text stands in the title or was said. */
 export function matches({ title, notes }: MeetingRecord, search: string): boolean {
-  const wanted = search.toLowerCase();
-  const has = (text: string) => text.toLowerCase().includes(wanted);
+  const has = searchFor(search);
   return (
     has(title) ||
     notes.some(({ transcript_segments }) => transcript_segments.some(({ text }) => has(text)))

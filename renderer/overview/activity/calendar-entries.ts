@@ -10,6 +10,7 @@ import {
   startOfMonth,
   startOfWeek,
 } from 'date-fns';
+import { searchFor } from '../../app/words';
 import { type ConversationTask, lastUse, type Work } from '../../chat';
 import { summarizeAsTask } from './summarize-as-task';
 
@@ -90,15 +91,13 @@ export function getTasksForView(
   date: Date,
   search: string,
 ): TaskEntry[] {
-  const text = search.trim() ? search.toLowerCase() : '';
+  const isFound = searchFor(search);
   const isShown = {
     day: (start: Date) => isSameDay(start, date),
     week: (start: Date) => isSameDay(startOfWeek(start), startOfWeek(date)),
     month: (start: Date) => isSameMonth(start, date),
   }[view];
-  const found = entries.filter(
-    ({ startedAt, name }) => isShown(startedAt) && name.toLowerCase().includes(text),
-  );
+  const found = entries.filter(({ startedAt, name }) => isShown(startedAt) && isFound(name));
   if (view === 'day') return found;
   return found.sort((a, b) => b.startedAt.getTime() - a.startedAt.getTime());
 }

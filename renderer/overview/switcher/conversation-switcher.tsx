@@ -1,7 +1,7 @@
 import { ArrowDownUp, Plus, Search } from 'lucide-react';
 import { type ReactElement, useState } from 'react';
 import { shortTimeAgo } from '../../app/relative-time';
-import { capitalizeFirst, counted } from '../../app/words';
+import { capitalizeFirst, counted, searchFor } from '../../app/words';
 import {
   type ConversationTask,
   focusComposer,
@@ -145,12 +145,11 @@ function findConversations(
   search: string,
   activeTaskId: string | undefined,
 ): ConversationTask[] {
-  const text = search.trim() ? search.toLowerCase() : '';
+  const isFound = searchFor(search);
   return latestFirst(
     tasks.filter(
       (task) =>
-        (hasContent(task) || task.id === activeTaskId) &&
-        [task.name, task.firstUserMessage].some((said) => said?.toLowerCase().includes(text)),
+        (hasContent(task) || task.id === activeTaskId) && isFound(task.name, task.firstUserMessage),
     ),
   );
 }

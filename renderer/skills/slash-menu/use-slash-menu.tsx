@@ -1,8 +1,9 @@
 import { type KeyboardEvent, useState } from 'react';
 import { getSkillShortcut } from '../../../bridge/running-skill';
+import { searchFor } from '../../app/words';
 import { Badge, PaletteList, type PaletteRow, usePaletteList } from '../../ui';
 import { CategoryIcon } from '../category-icon';
-import { lastRun, matches } from '../store/skill-list';
+import { lastRun } from '../store/skill-list';
 import type { KnownSkill } from '../store/skills-store';
 import { useSkills } from '../store/use-skills';
 import styles from './slash-menu.module.css';
@@ -70,10 +71,11 @@ export function useSlashMenu({ text, isEnabled, onRun, onInsert }: Options) {
 /** What is called by the typed letters comes first, then the user's own, the last used before the others. */
 function findSkills(skills: readonly KnownSkill[], text: string): KnownSkill[] {
   const query = text.toLowerCase();
+  const isFound = searchFor(query.slice(1));
   const isCalled = ({ name }: KnownSkill) =>
     getSkillShortcut(name).startsWith(query) || name.toLowerCase().startsWith(query.slice(1));
   return skills
-    .filter((skill) => isCalled(skill) || matches(skill, query.slice(1)))
+    .filter((skill) => isCalled(skill) || isFound(skill.name, skill.description))
     .toSorted(
       (a, b) =>
         Number(isCalled(b)) - Number(isCalled(a)) ||

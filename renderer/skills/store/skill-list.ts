@@ -1,5 +1,6 @@
 import { millisecondsInDay, millisecondsInHour, millisecondsInMinute } from 'date-fns/constants';
 import type { SkillCategory } from '../../../bridge/skills';
+import { searchFor } from '../../app/words';
 import type { KnownSkill } from './skills-store';
 
 export type SortOrder = 'default' | 'a-z' | 'recently-used' | 'most-used';
@@ -26,15 +27,11 @@ export function filterSkills(
   skills: readonly KnownSkill[],
   { search, category, sortOrder }: SkillFilter,
 ): KnownSkill[] {
-  const wanted = search.trim() ? search.toLowerCase() : '';
+  const isFound = searchFor(search);
   return skills
     .filter((skill) => category === 'All' || skill.category === category)
-    .filter((skill) => matches(skill, wanted))
+    .filter((skill) => isFound(skill.name, skill.description))
     .toSorted(ORDERS[sortOrder]);
-}
-
-export function matches({ name, description }: KnownSkill, lowerCaseText: string): boolean {
-  return [name, description].some((text) => text.toLowerCase().includes(lowerCaseText));
 }
 
 export function lastRun({ lastRunAt = '' }: KnownSkill): number {

@@ -1,6 +1,5 @@
-import { FilterPills } from '../ui';
+import { FieldLabel, FilterPills } from '../ui';
 import { ChannelIcon } from './channel-icon';
-import styles from './channel-icon.module.css';
 import type { CampaignChannel } from './data/records';
 
 const OPTIONS = [
@@ -16,7 +15,7 @@ interface Props {
 export function ChannelChoice({ value, onChange }: Props) {
   return (
     <div>
-      <p className={styles.label}>Channel</p>
+      <FieldLabel>Channel</FieldLabel>
       <FilterPills label="Channel" options={OPTIONS} value={value} onChange={onChange} />
     </div>
   );

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { AuthUser } from '../../bridge/sign-in';
+import { DragStrip } from '../ui';
 import { AnimatedBackground } from './animated-background';
 import { CodeView } from './code-view';
 import styles from './login-screen.module.css';
@@ -31,7 +32,7 @@ export function LoginScreen({ wasRefused = false, onLoginSuccess }: Props) {
   return (
     <div className={styles.screen}>
       <AnimatedBackground />
-      <div className={styles.dragStrip} />
+      <DragStrip />
       <main className={styles.content}>
         {unconfirmedEmail ? (
           <CodeView

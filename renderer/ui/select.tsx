@@ -1,6 +1,7 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { Select as Radix } from 'radix-ui';
 import { useId } from 'react';
+import { FieldLabel } from './field-label';
 import list from './floating-list.module.css';
 import styles from './select.module.css';
 import field from './text-field.module.css';
@@ -28,11 +29,7 @@ export function Select<Value extends string>({
   const chosen = options.findIndex((option) => option.value === value);
   return (
     <div className={field.field}>
-      {!hideLabel && (
-        <label className={field.label} htmlFor={id}>
-          {label}
-        </label>
-      )}
+      {!hideLabel && <FieldLabel htmlFor={id}>{label}</FieldLabel>}
       <Radix.Root
         value={chosen < 0 ? '' : String(chosen)}
         disabled={disabled}

@@ -1,4 +1,5 @@
 import { type ComponentProps, type CSSProperties, useId } from 'react';
+import { FieldLabel } from './field-label';
 import styles from './text-field.module.css';
 
 interface Props extends Omit<ComponentProps<'textarea'>, 'onChange'> {
@@ -15,11 +16,7 @@ export function TextArea({ label, hint, onChange, className = '', rows = 4, ...r
   const style = { ...rest.style, '--rows': rows } as CSSProperties;
   return (
     <div className={`${styles.field} ${className}`}>
-      {label && (
-        <label className={styles.label} htmlFor={id}>
-          {label}
-        </label>
-      )}
+      {label && <FieldLabel htmlFor={id}>{label}</FieldLabel>}
       <textarea
         aria-label={label ? undefined : rest.placeholder}
         aria-describedby={hint ? `${id}-hint` : undefined}

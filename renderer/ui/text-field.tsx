@@ -1,4 +1,5 @@
 import { type ComponentProps, useId } from 'react';
+import { FieldLabel } from './field-label';
 import styles from './text-field.module.css';
 
 interface Props extends Omit<ComponentProps<'input'>, 'onChange'> {
@@ -16,11 +17,7 @@ export function TextField({ label, hint, error, onChange, className = '', ...res
   const line = error ?? hint;
   return (
     <div className={`${styles.field} ${className}`}>
-      {label && (
-        <label className={styles.label} htmlFor={id}>
-          {label}
-        </label>
-      )}
+      {label && <FieldLabel htmlFor={id}>{label}</FieldLabel>}
       <input
         aria-label={label ? undefined : rest.placeholder}
         aria-describedby={line ? `${id}-hint` : undefined}

@@ -4,7 +4,7 @@ import { Popover } from 'radix-ui';
 import { useId, useRef, useState } from 'react';
 import { searchEntities } from '../../app/rest';
 import { useSettled } from '../../app/timers';
-import { PaletteList, RingSpinner, usePaletteList } from '../../ui';
+import { FieldLabel, PaletteList, RingSpinner, usePaletteList } from '../../ui';
 import { type Account, readAccountPage } from '../data/records';
 import { capitalizeWords } from '../data/words';
 import styles from './log-interaction-dialog.module.css';
@@ -43,9 +43,9 @@ export function ParticipantPicker({ accountId, chosen, onChange }: Props) {
 
   return (
     <div className={styles.picker}>
-      <label htmlFor={fieldId}>
+      <FieldLabel htmlFor={fieldId}>
         With <small>(optional)</small>
-      </label>
+      </FieldLabel>
       {chosen.length > 0 && (
         <ul className={styles.chosen} aria-label="Selected recipients">
           {chosen.map((one) => (

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { UpdateStartupStatus } from '../../../bridge/updates';
+import { DragStrip } from '../../ui/drag-strip';
 import { tindralBird } from '../brand';
 import { useBirdIsShown, useEntrance } from './entrance';
 import { FIRST_HINT, rotateHints } from './hint-rotation';
@@ -28,7 +29,7 @@ export function LoadingScreen({ updateState, notice, actions }: Props) {
       data-palette="light"
       style={{ '--entered': `${entered}ms` } as CSSProperties}
     >
-      <div className={styles.dragStrip} />
+      <DragStrip />
       <div className={styles.column}>
         <div className={styles.logo} data-shown={birdIsShown}>
           <img src={tindralBird} alt="Tindral" />

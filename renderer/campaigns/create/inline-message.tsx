@@ -1,4 +1,4 @@
-import { TextArea, TextField } from '../../ui';
+import { FieldLabel, TextArea, TextField } from '../../ui';
 import panel from '../campaigns-panel.module.css';
 import { RichTextEditor } from '../editor';
 import { UnrecognisedFields } from '../templates/unrecognised-fields';
@@ -20,7 +20,7 @@ export function InlineMessage({ message }: { message: ReturnType<typeof useMessa
             onChange={(text) => change({ subject: text })}
           />
           <div>
-            <p className={styles.label}>Body</p>
+            <FieldLabel>Body</FieldLabel>
             <RichTextEditor
               label="Body"
               placeholder="Hi {{first_name}}, ..."

@@ -1,6 +1,6 @@
 import { type FormEvent, useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
-import { Banner, Button, Tabs, TextArea, TextField } from '../../ui';
+import { Banner, Button, FieldLabel, Tabs, TextArea, TextField } from '../../ui';
 import panel from '../campaigns-panel.module.css';
 import { ChannelChoice } from '../channel-choice';
 import { useSaveTemplate } from '../data/queries';
@@ -77,7 +77,7 @@ export function EmailTemplateEditor({ template, onSaved, onCancel }: Props) {
           )}
           {channel === 'email' ? (
             <div>
-              <p className={styles.label}>Body</p>
+              <FieldLabel>Body</FieldLabel>
               <RichTextEditor
                 ref={fields.editor}
                 label="Body"

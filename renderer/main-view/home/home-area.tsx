@@ -7,6 +7,7 @@ import {
   WorkingStrip,
 } from '../../chat';
 import { LeadGenHome } from '../../datasets';
+import { DragStrip } from '../../ui';
 import styles from './home-area.module.css';
 
 /** Where one arrives, with the way back into the open conversation below it. */
@@ -16,7 +17,7 @@ export function HomeArea({ greeting }: { greeting: string }) {
   const hasMessages = useMessageIds().length > 0;
   return (
     <main className={styles.area} data-item="home" hidden={!isShown}>
-      <div className={styles.dragStrip} />
+      <DragStrip />
       <div className={styles.bell}>
         <NotificationBell />
       </div>

@@ -2,7 +2,7 @@ import { Suspense } from 'react';
 import { type SidebarItemId, useUIState } from '../../app/ui-state';
 import { useVisited } from '../../app/views';
 import { capitalizeFirst } from '../../app/words';
-import { RingSpinner } from '../../ui';
+import { DragStrip, RingSpinner } from '../../ui';
 import { type PanelId, panels } from './panels';
 import styles from './panels.module.css';
 
@@ -23,7 +23,7 @@ export function PanelArea() {
         tabIndex={-1}
         hidden={id !== activeSidebarItem}
       >
-        <div className={styles.dragStrip} />
+        <DragStrip />
         <Suspense fallback={<RingSpinner />}>
           <Component />
         </Suspense>

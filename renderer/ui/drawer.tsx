@@ -35,7 +35,7 @@ function OpenDrawer({
   useLayer(drawer, onClose);
   // It stays in its panel's place in the page, so that it hides together with the panel.
   return (
-    <aside
+    <section
       ref={drawer}
       className={styles.drawer}
       style={{ width: `min(${width}px, 100vw - 72px)` }}
@@ -51,6 +51,6 @@ function OpenDrawer({
       </header>
       <div className={styles.content}>{children}</div>
       {actions && <footer className={styles.actions}>{actions}</footer>}
-    </aside>
+    </section>
   );
 }

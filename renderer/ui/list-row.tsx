@@ -15,8 +15,16 @@ interface Props {
 
 /** One of many that can be opened. */
 export function ListRow({ mark, title, detail, time, isOpen, ...rest }: Props) {
+  // A name of its own hides what the row shows besides.
+  const more = rest['aria-label'] && [detail, time].filter(Boolean).join(', ');
   return (
-    <button type="button" className={styles.row} aria-current={isOpen || undefined} {...rest}>
+    <button
+      type="button"
+      className={styles.row}
+      aria-current={isOpen || undefined}
+      aria-description={more}
+      {...rest}
+    >
       {mark}
       <span className={styles.words}>
         <strong>{title}</strong>

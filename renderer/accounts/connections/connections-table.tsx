@@ -54,7 +54,7 @@ export function ConnectionsTable({ onError, children }: Props) {
                 <th>Name</th>
                 <th>Title / Company</th>
                 <th>Connected</th>
-                <th aria-label="Remove" />
+                <td />
               </tr>
             </thead>
             <tbody>

@@ -19,8 +19,8 @@ export function StatsStrip({ channel, stats, isRefreshing, onRefresh }: Props) {
       {stats ? (
         chipsOf(channel, stats).map(({ label, value, tone }) => (
           <dl key={label} className={styles.chip} data-tone={tone}>
-            <dd>{value.toLocaleString('en-US')}</dd>
             <dt>{label}</dt>
+            <dd>{value.toLocaleString('en-US')}</dd>
           </dl>
         ))
       ) : (

@@ -3,6 +3,7 @@ import { CampaignStatusBadge } from '../campaign-status-badge';
 import card from '../card.module.css';
 import { ChannelTile } from '../channel-icon';
 import type { Campaign } from '../data/records';
+import { getStatusLabel } from '../data/vocabulary';
 import { counted, formatRelativeDate } from '../data/words';
 import styles from './campaign-list-view.module.css';
 
@@ -20,6 +21,7 @@ export function CampaignCard({ campaign, isOpen, onOpen }: Props) {
       type="button"
       className={`${card.card} ${styles.card}`}
       aria-label={`Open campaign: ${name}`}
+      aria-description={`${getStatusLabel(status)}, ${counted(recipients_count, 'recipient')}`}
       aria-current={isOpen || undefined}
       onClick={() => onOpen(id)}
     >

@@ -32,22 +32,24 @@ export function ChatHeader({ onSearch }: Props) {
 
   return (
     <header className={styles.header}>
-      <ConversationSwitcher
-        trigger={
-          <button
-            type="button"
-            className={styles.title}
-            aria-label={`${active?.name ?? ''} – conversations`}
-          >
-            <WorkDot />
-            <span className={styles.current}>{active?.name}</span>
-            {hasNews && (
-              <span className={styles.dot} role="img" aria-label="New replies elsewhere" />
-            )}
-            <ChevronDown aria-hidden />
-          </button>
-        }
-      />
+      <h1 className={styles.heading}>
+        <ConversationSwitcher
+          trigger={
+            <button
+              type="button"
+              className={styles.title}
+              aria-label={`${active?.name ?? ''} – conversations`}
+            >
+              <WorkDot />
+              <span className={styles.current}>{active?.name}</span>
+              {hasNews && (
+                <span className={styles.dot} role="img" aria-label="New replies elsewhere" />
+              )}
+              <ChevronDown aria-hidden />
+            </button>
+          }
+        />
+      </h1>
       <div className={styles.actions}>
         <IconButton label="Search everything" onClick={onSearch}>
           <Search aria-hidden />

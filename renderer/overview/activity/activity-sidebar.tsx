@@ -40,7 +40,13 @@ export function ActivitySidebar({ onClose }: { onClose: () => void }) {
     });
 
   return (
-    <aside ref={layer} className={styles.sidebar} role="dialog" aria-label="Activity" tabIndex={-1}>
+    <section
+      ref={layer}
+      className={styles.sidebar}
+      role="dialog"
+      aria-label="Activity"
+      tabIndex={-1}
+    >
       <header className={styles.head}>
         <h1>Activity</h1>
         {running.length > 0 && (
@@ -100,7 +106,7 @@ export function ActivitySidebar({ onClose }: { onClose: () => void }) {
         )}
       </div>
       {hasCalendar && <ActivityCalendar onClose={() => setHasCalendar(false)} onShow={show} />}
-    </aside>
+    </section>
   );
 }
 

@@ -63,7 +63,7 @@ export function SkillDetail({ skill, isSaved, isBesideList, onBack, actions }: P
             </div>
           </div>
         </header>
-        <h3>Instructions</h3>
+        <h2>Instructions</h2>
         <div className={styles.instructions}>
           <InstructionRenderer instructions={skill.prompt} />
         </div>

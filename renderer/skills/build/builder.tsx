@@ -96,7 +96,7 @@ function TemplatePicker({ onGenerate, onPick }: PickerProps) {
         </span>
         <ChevronRight aria-hidden />
       </button>
-      <h3>Templates</h3>
+      <h2>Templates</h2>
       <ul className={styles.templates}>
         {SKILL_TEMPLATES.map((template) => (
           <li key={template.id}>

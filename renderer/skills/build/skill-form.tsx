@@ -156,7 +156,7 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
         </div>
         {isPreviewed && fields.instructions.trim() && (
           <section className={styles.preview} aria-label="Preview">
-            <h3>Preview</h3>
+            <h2>Preview</h2>
             <InstructionRenderer instructions={fields.instructions} />
           </section>
         )}

@@ -37,7 +37,7 @@ export function StepEditor({ value, onChange, children }: Props) {
   return (
     <section className={styles.editor} aria-label="Instructions">
       <header>
-        <h3>Instructions</h3>
+        <h2>Instructions</h2>
         {children}
         <Button variant="link" size="sm" onClick={() => setIsRaw(!isRaw)}>
           {isRaw ? 'Visual Editor' : 'Raw Text'}

@@ -23,7 +23,7 @@ export function VersionHistory({ skill, versions, onClose, onError }: Props) {
   return (
     <section className={styles.history} aria-label="Version history">
       <header>
-        <h3>Version history</h3>
+        <h2>Version history</h2>
         <IconButton label="Close version history" onClick={onClose}>
           <X />
         </IconButton>

@@ -1,6 +1,6 @@
 import type { SavedContacts } from '../../bridge/accounts';
 import type { ToolCallEvent } from '../../bridge/agent';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { makeRoom } from '../agent/make-room';
 import { normalizeContacts } from './contacts';
 import { matchToolCall } from './match-tool-call';

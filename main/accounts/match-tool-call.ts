@@ -1,6 +1,6 @@
 import type { AccountEvent } from '../../bridge/accounts';
 import type { ToolCallEvent } from '../../bridge/agent';
-import { fieldsOf, parseJson } from '../../bridge/json';
+import { fieldsOf, parseJson } from '../../bridge/shared/json';
 
 type Fields = Record<string, unknown>;
 

@@ -1,4 +1,4 @@
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { getApiClient } from '../backend/api-client';
 import { getTindralWebUrl, hasApiKey } from '../backend/environment';
 import { handle, safeSend } from '../shell/channels';

@@ -1,5 +1,5 @@
 import { copyFileSync, readFileSync } from 'node:fs';
-import { isObject, type JsonObject, parseJson } from '../../bridge/json';
+import { isObject, type JsonObject, parseJson } from '../../bridge/shared/json';
 import { damagedName, writeJsonFile } from '../shell/write-file';
 
 /** The file's content; an empty object when it is missing or damaged. */

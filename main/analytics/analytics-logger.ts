@@ -1,6 +1,6 @@
 import { release } from 'node:os';
 import type { AnalyticsAction, AppInfo } from '../../bridge/analytics';
-import { MAX_MESSAGE_LENGTH, sanitizeErrorMessage } from '../../bridge/error-text';
+import { MAX_MESSAGE_LENGTH, sanitizeErrorMessage } from '../../bridge/shared/error-text';
 import type { OfflineQueue, Report } from './offline-queue';
 
 const BATCH_SIZE = 10;

@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import { consoleText, RecentErrors } from '../../bridge/error-text';
-import { messageOf } from '../../bridge/message-of';
+import { consoleText, RecentErrors } from '../../bridge/shared/error-text';
+import { messageOf } from '../../bridge/shared/message-of';
 
 type ReportError = (type: string, message: string, context?: { stack?: string }) => void;
 

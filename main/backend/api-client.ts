@@ -1,4 +1,4 @@
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import type { CompleteProfile, UserProfile } from '../../bridge/user';
 import { getAuthService } from '../sign-in/auth-service';
 import {

@@ -1,4 +1,4 @@
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { handle } from '../shell/channels';
 import { outcomeOf } from '../shell/outcome';
 import { checkBackendHealth, getApiClient } from './api-client';

@@ -1,4 +1,4 @@
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 
 const LIMIT_MS = 15_000;
 

@@ -1,6 +1,6 @@
 import { BrowserWindow } from 'electron';
-import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
+import { messageOf } from '../../bridge/shared/message-of';
 import { getApiClient } from '../backend/api-client';
 import { safeSend } from '../shell/channels';
 import { openOutside } from '../shell/open-outside';

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { WhatsAppStatus } from '../../bridge/connections';
-import { parseJson } from '../../bridge/json';
+import { parseJson } from '../../bridge/shared/json';
 
 const person = z.object({ e164: z.string().nullish(), jid: z.string().nullish() }).nullish();
 

@@ -1,6 +1,6 @@
 import type { WhatsAppStatus } from '../../bridge/connections';
-import { messageOf } from '../../bridge/message-of';
 import type { Done, Outcome } from '../../bridge/results';
+import { messageOf } from '../../bridge/shared/message-of';
 import { parseWhatsAppStatus } from './whatsapp-status';
 
 /** How long a code can be scanned. */

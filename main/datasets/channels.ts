@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { dialog, type FileFilter } from 'electron';
 import type { BridgeRequests } from '../../bridge';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { getApiClient } from '../backend/api-client';
 import { handle } from '../shell/channels';
 import { readCsvStart } from './read-csv';

@@ -1,5 +1,5 @@
 import type { PipelineDefinition, PipelineRunResult, PipelineStage } from '../../bridge/deals';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { newId } from './values';
 
 const DEFAULT_STAGE_MS = 60_000;

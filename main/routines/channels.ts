@@ -1,8 +1,8 @@
 import { powerMonitor } from 'electron';
 import { ZodError } from 'zod';
-import { messageOf } from '../../bridge/message-of';
 import type { Outcome } from '../../bridge/results';
 import type { NewRoutine, Routine } from '../../bridge/routines';
+import { messageOf } from '../../bridge/shared/message-of';
 import { getChatTurns } from '../agent/channels';
 import { getGatewayClient } from '../agent/gateway/gateway-client';
 import { followGateway } from '../agent/gateway/gateway-process';

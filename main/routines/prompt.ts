@@ -1,5 +1,5 @@
 import type { Routine } from '../../bridge/routines';
-import { describeSchedule } from '../../bridge/schedule';
+import { describeSchedule } from '../../bridge/shared/schedule';
 
 /** They tell the application whose run it is, and mean nothing to the user. */
 const TAGS_RE = /\[(?:SCHEDULED|MANUAL_RUN):[^\]]*\]\s*/g;

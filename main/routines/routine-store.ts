@@ -1,7 +1,7 @@
 import { readFileSync, renameSync } from 'node:fs';
 import { z } from 'zod';
 import type { Routine } from '../../bridge/routines';
-import { clockOf } from '../../bridge/schedule';
+import { clockOf } from '../../bridge/shared/schedule';
 import { damagedName, writeJsonFile } from '../shell/write-file';
 import { calculateNextRun } from './schedule';
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { Routine, RoutineSchedule } from '../../bridge/routines';
-import { describeSchedule, formatScheduleLabel } from '../../bridge/schedule';
+import { describeSchedule, formatScheduleLabel } from '../../bridge/shared/schedule';
 import { calculateNextRun, scheduleToCronExpr, wasMissedToday } from './schedule';
 import { readSentence } from './sentence';
 

@@ -1,5 +1,5 @@
 import type { Routine, RoutineSchedule } from '../../bridge/routines';
-import { clockOf } from '../../bridge/schedule';
+import { clockOf } from '../../bridge/shared/schedule';
 
 /** What the gateway is told, in the time zone of this computer. */
 export function scheduleToCronExpr(schedule: RoutineSchedule): string {

@@ -4,7 +4,7 @@ import { basename, sep } from 'node:path';
 import { app, dialog } from 'electron';
 import type { BridgeRequests } from '../../bridge';
 import { NO_FILE_SELECTED, SAVE_CANCELLED } from '../../bridge/dialog';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { handle } from './channels';
 import { writeFileWhole } from './write-file';
 

@@ -1,5 +1,5 @@
-import { messageOf } from '../../bridge/message-of';
 import type { Outcome } from '../../bridge/results';
+import { messageOf } from '../../bridge/shared/message-of';
 
 type Told<Fields> = Outcome<Fields extends object ? Fields : unknown>;
 

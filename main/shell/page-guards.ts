@@ -1,5 +1,5 @@
 import { type BrowserWindow, type Session, systemPreferences } from 'electron';
-import { PRODUCT_VIDEOS } from '../../bridge/product-videos';
+import { PRODUCT_VIDEOS } from '../../bridge/shared/product-videos';
 import { openOutside } from './open-outside';
 
 /** Whether an address belongs to the page whose base address is `pageUrl`. */

@@ -1,6 +1,6 @@
 import type { Session, SupabaseClient, User } from '@supabase/supabase-js';
-import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
+import { messageOf } from '../../bridge/shared/message-of';
 import type { AuthUser } from '../../bridge/sign-in';
 import type { UserProfile } from '../../bridge/user';
 import { GoogleSignIn, type GoogleSignInOptions, type LinkResult } from './google-sign-in';

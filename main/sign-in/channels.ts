@@ -1,5 +1,5 @@
-import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
+import { messageOf } from '../../bridge/shared/message-of';
 import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
 import { restartGateway } from '../agent/gateway/gateway-process';
 import { giveAgentTo } from '../agent/give-agent';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import type { OnboardingPayload, OnboardingPrefs } from '../../bridge/user';
 import { loadOnboardingPrefs } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';

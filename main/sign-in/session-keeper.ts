@@ -1,5 +1,5 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { Subscribers } from '../shell/subscribers';
 import { within } from '../shell/time-limit';
 import { createSessionStore, type SessionStore } from './session-store';

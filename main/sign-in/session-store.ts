@@ -1,4 +1,4 @@
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { hasEncryption, openSecretStore, type SecretStore } from '../shell/secret-store';
 
 /** What outlives the process of a sign-in. */

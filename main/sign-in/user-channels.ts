@@ -1,5 +1,5 @@
-import { messageOf } from '../../bridge/message-of';
 import type { Done } from '../../bridge/results';
+import { messageOf } from '../../bridge/shared/message-of';
 import { TABS, type UserProfile } from '../../bridge/user';
 import { applyOnboardingPrefs } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';

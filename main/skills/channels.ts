@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { clearSkillsSnapshot } from '../agent/gateway/gateway-config';
 import { getTindralStateDir } from '../agent/state-dir';
 import { handle } from '../shell/channels';

@@ -1,4 +1,4 @@
-import { isObject, parseJson } from '../../bridge/json';
+import { isObject, parseJson } from '../../bridge/shared/json';
 import {
   MAX_SKILL_DESCRIPTION_LENGTH,
   MAX_SKILL_INSTRUCTIONS_LENGTH,

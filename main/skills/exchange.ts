@@ -1,5 +1,5 @@
-import { fieldsOf, parseJson } from '../../bridge/json';
-import { messageOf } from '../../bridge/message-of';
+import { fieldsOf, parseJson } from '../../bridge/shared/json';
+import { messageOf } from '../../bridge/shared/message-of';
 import type { SkillImportResult } from '../../bridge/skills';
 import {
   areLongInstructions,

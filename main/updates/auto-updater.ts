@@ -1,4 +1,4 @@
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import type { UpdateCheckResult, UpdateStartupStatus } from '../../bridge/updates';
 import type { SafeSend } from '../shell/channels';
 import { setQuitting } from '../shell/quitting';

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { AnalyticsAction } from '../../bridge/analytics';
-import { consoleText, RecentErrors, sanitizeErrorMessage } from '../../bridge/error-text';
-import { messageOf } from '../../bridge/message-of';
+import { consoleText, RecentErrors, sanitizeErrorMessage } from '../../bridge/shared/error-text';
+import { messageOf } from '../../bridge/shared/message-of';
 import { describeClick } from './describe-click';
 import { flush, keepForLater, loadPlatformInfo, logAction } from './reports';
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { fieldsOf, parseJson } from '../../bridge/json';
+import { fieldsOf, parseJson } from '../../bridge/shared/json';
 import { recall, remember } from './local-notes';
 import { useUI } from './ui-state';
 

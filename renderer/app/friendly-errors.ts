@@ -1,4 +1,4 @@
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 
 interface FriendlyError {
   title: string;

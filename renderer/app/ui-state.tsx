@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
-import type { RunnableSkill } from '../../bridge/running-skill';
+import type { RunnableSkill } from '../../bridge/shared/running-skill';
 import type { AuthUser } from '../../bridge/sign-in';
 
 const ITEMS = ['home', 'chat', 'accounts', 'meetings', 'campaigns', 'skills', 'geo'] as const;

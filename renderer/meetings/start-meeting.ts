@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { isSafeMeetLink } from '../../bridge/meet-links';
+import { isSafeMeetLink } from '../../bridge/shared/meet-links';
 import { createMeeting } from '../app/rest';
 import type { CalendarEvent } from './calendar/events';
 import type { RecordingSource } from './recording/use-recording';

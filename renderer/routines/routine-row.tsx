@@ -3,7 +3,7 @@ import { formatRelative } from 'date-fns';
 import { Play, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { conversationOf, type Routine, type RoutineRunResult } from '../../bridge/routines';
-import { formatScheduleLabel } from '../../bridge/schedule';
+import { formatScheduleLabel } from '../../bridge/shared/schedule';
 import { accepted } from '../app/answers';
 import { errorText } from '../app/friendly-errors';
 import { useUI } from '../app/ui-state';

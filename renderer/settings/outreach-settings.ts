@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import { z } from 'zod';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { loadProfile } from '../app/answers';
 import { errorText } from '../app/friendly-errors';
 import { useUI } from '../app/ui-state';

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 
 export type GoogleSignIn = ReturnType<typeof useGoogleSignIn>;
 

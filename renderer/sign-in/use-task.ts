@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 
 /**
  * Runs a form's request: clears the last error, says that it is busy, and shows what went wrong.

@@ -5,7 +5,7 @@ import type {
   TextBlockParam,
   ToolResultBlockParam,
 } from '@anthropic-ai/sdk/resources/messages';
-import { parseJson } from '../../bridge/json';
+import { parseJson } from '../../bridge/shared/json';
 
 /** What of a long conversation still goes to the model, in bytes of JSON. */
 const TEXT_BUDGET = 400_000;

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { z } from 'zod';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import { type Faults, faultyEmit } from './faults';
 import { createMethods } from './methods';
 import type { Emit } from './sessions';

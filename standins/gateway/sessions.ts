@@ -1,4 +1,4 @@
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import type { Browser } from './browser';
 import type { History } from './history';
 import { runTurn, type Turn } from './turn';

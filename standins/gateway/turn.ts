@@ -5,7 +5,7 @@ import type {
   ToolResultBlockParam,
   ToolUseBlock,
 } from '@anthropic-ai/sdk/resources/messages';
-import { messageOf } from '../../bridge/message-of';
+import { messageOf } from '../../bridge/shared/message-of';
 import type { Browser } from './browser';
 import type { AgentConfig } from './config';
 import type { History } from './history';

@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { fieldsOf } from '../../bridge/json';
+import { fieldsOf } from '../../bridge/shared/json';
 
 /** One request with its body read. */
 export interface Incoming {

@@ -1,4 +1,4 @@
-import { fieldsOf } from '../../../bridge/json';
+import { fieldsOf } from '../../../bridge/shared/json';
 import { extractActionDetails } from './action-details';
 
 /** A tool call in short, for the page to show as a step. */

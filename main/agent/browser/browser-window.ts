@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import { messageOf } from '../../../bridge/message-of';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { traceLog } from '../../shell/debug-log';
 import { hasPage, withDevTools } from './dev-tools';
 

@@ -3,8 +3,8 @@ import { type FileHandle, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { StringDecoder } from 'node:string_decoder';
-import { fieldsOf, parseJson } from '../../../bridge/json';
-import { messageOf } from '../../../bridge/message-of';
+import { fieldsOf, parseJson } from '../../../bridge/shared/json';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { debugLog } from '../../shell/debug-log';
 
 const LOOK_MS = 5_000;

@@ -1,6 +1,6 @@
 import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { isObject, type JsonObject } from '../../../bridge/json';
+import { isObject, type JsonObject } from '../../../bridge/shared/json';
 import { writeJsonFile } from '../../shell/write-file';
 import { getTindralStateDir } from '../state-dir';
 import { editJsonFile } from '../state-file';

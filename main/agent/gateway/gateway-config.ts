@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { isObject, type JsonObject } from '../../../bridge/json';
+import { isObject, type JsonObject } from '../../../bridge/shared/json';
 import { getAnthropicBaseUrl } from '../../backend/environment';
 import type { AuthProxyHandle } from '../model-proxy/local-proxy';
 import { getByokApiKey, getByokConfig } from '../own-key/own-key';

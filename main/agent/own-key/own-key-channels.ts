@@ -1,4 +1,4 @@
-import { messageOf } from '../../../bridge/message-of';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { getAnthropicBaseUrl, getTindralApiUrl } from '../../backend/environment';
 import { handle, safeSend } from '../../shell/channels';
 import { getGatewayClient } from '../gateway/gateway-client';

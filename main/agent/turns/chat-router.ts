@@ -1,5 +1,5 @@
 import type { RouterTurn } from '../../../bridge/agent';
-import { isObject, parseJson } from '../../../bridge/json';
+import { isObject, parseJson } from '../../../bridge/shared/json';
 import { getApiClient, type HaikuCompletionParams } from '../../backend/api-client';
 import { within } from '../../shell/time-limit';
 import { buildRouterSystemPrompt } from './chat-router-prompt';

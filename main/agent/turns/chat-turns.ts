@@ -1,7 +1,7 @@
 import type { RouterTurn, WireAttachment } from '../../../bridge/agent';
 import type { Done } from '../../../bridge/results';
-import { readRunningSkill } from '../../../bridge/running-skill';
-import { isStopIntent } from '../../../bridge/stop-intent';
+import { readRunningSkill } from '../../../bridge/shared/running-skill';
+import { isStopIntent } from '../../../bridge/shared/stop-intent';
 import type { SafeSend } from '../../shell/channels';
 import { outcomeOf } from '../../shell/outcome';
 import type { GatewayClient } from '../gateway/gateway-client';

@@ -1,5 +1,5 @@
 import type { BridgeEvents } from '../../../bridge';
-import { isObject, parseJson } from '../../../bridge/json';
+import { isObject, parseJson } from '../../../bridge/shared/json';
 import { numberOr0 } from '../progress/job';
 import { endOf } from '../progress/job-end';
 

@@ -1,4 +1,4 @@
-import { MEET_HOSTS } from '../../../bridge/meet-links';
+import { MEET_HOSTS } from '../../../bridge/shared/meet-links';
 
 /** A meeting that was noticed, and what tells it from others of the same application. */
 export interface FoundMeeting {

@@ -1,8 +1,8 @@
 import { z } from 'zod';
 import type { ProxyResult } from '../../../bridge/backend';
-import type { Clock } from '../../../bridge/clock';
 import type { DetectedEvent } from '../../../bridge/meetings';
-import { messageOf } from '../../../bridge/message-of';
+import type { Clock } from '../../../bridge/shared/clock';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { OfUser } from './of-user';
 
 const CONNECTION_CACHE_MS = 60_000;

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { app, powerMonitor, shell } from 'electron';
-import { systemClock as clock } from '../../../bridge/clock';
+import { systemClock as clock } from '../../../bridge/shared/clock';
 import { proxyApiRequest } from '../../backend/proxy-channel';
 import { handle, safeSend as send } from '../../shell/channels';
 import { resourceFile } from '../../shell/paths';

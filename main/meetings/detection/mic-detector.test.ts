@@ -2,8 +2,8 @@ import { appendFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { FakeClock } from '../../../bridge/fake-clock';
 import type { MeetingDetectionConfig, RecordingState } from '../../../bridge/meetings';
+import { FakeClock } from '../../../bridge/shared/fake-clock';
 import { MeetingFinder } from './meeting-finder';
 import { MicDetector } from './mic-detector';
 

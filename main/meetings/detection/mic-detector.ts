@@ -1,5 +1,5 @@
-import type { Clock } from '../../../bridge/clock';
 import type { MeetingDetection, RecordingState } from '../../../bridge/meetings';
+import type { Clock } from '../../../bridge/shared/clock';
 import type { SafeSend } from '../../shell/channels';
 import type { FoundMeeting } from './browser-meetings';
 import { type CalendarSource, timeRangeOf } from './calendar-source';

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import type { Clock } from '../../../bridge/clock';
-import { messageOf } from '../../../bridge/message-of';
+import type { Clock } from '../../../bridge/shared/clock';
+import { messageOf } from '../../../bridge/shared/message-of';
 
 const DEBOUNCE_MS = 3_000;
 const RESPAWN_MS = 5_000;

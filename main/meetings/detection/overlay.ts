@@ -1,5 +1,5 @@
-import type { Clock } from '../../../bridge/clock';
-import { isSafeMeetLink } from '../../../bridge/meet-links';
+import type { Clock } from '../../../bridge/shared/clock';
+import { isSafeMeetLink } from '../../../bridge/shared/meet-links';
 
 /** A meeting that a card offers to record. */
 export interface OverlayRequest {

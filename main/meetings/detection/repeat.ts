@@ -1,4 +1,4 @@
-import type { Clock } from '../../../bridge/clock';
+import type { Clock } from '../../../bridge/shared/clock';
 
 interface Rhythm {
   first: number;

@@ -2,8 +2,8 @@ import {
   getSkillShortcut,
   type RunnableSkill,
   runningSkillText,
-} from '../../../bridge/running-skill';
-import { isStopIntent } from '../../../bridge/stop-intent';
+} from '../../../bridge/shared/running-skill';
+import { isStopIntent } from '../../../bridge/shared/stop-intent';
 import { accepted } from '../../app/answers';
 import { Observable } from '../../app/observable';
 import { Activity } from './activity';

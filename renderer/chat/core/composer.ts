@@ -1,5 +1,5 @@
-import type { RunnableSkill } from '../../../bridge/running-skill';
-import { isStopIntent } from '../../../bridge/stop-intent';
+import type { RunnableSkill } from '../../../bridge/shared/running-skill';
+import { isStopIntent } from '../../../bridge/shared/stop-intent';
 import { Observable } from '../../app/observable';
 import { type StagedAttachment, Staging } from './attachments/staging';
 import type { Chat } from './chat';

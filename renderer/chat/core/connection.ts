@@ -1,5 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
-import { messageOf } from '../../../bridge/message-of';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { errorText, getFriendlyErrorMessage } from '../../app/friendly-errors';
 import { Observable } from '../../app/observable';
 import type { Clock } from './surroundings';

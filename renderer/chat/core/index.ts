@@ -28,7 +28,7 @@
  * Messages come ready to show: in order, without machine noise, errors in friendly words.
  */
 
-export { isStopIntent } from '../../../bridge/stop-intent';
+export { isStopIntent } from '../../../bridge/shared/stop-intent';
 export { ACCEPT, endingOf } from './attachments/file-kinds';
 export type { StagedAttachment } from './attachments/staging';
 export { type AttachmentRef, formatFileSize, isImage } from './attachments/types';

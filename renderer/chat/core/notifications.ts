@@ -1,6 +1,6 @@
 import type { BridgeApi } from '../../../bridge';
-import { parseJson } from '../../../bridge/json';
 import type { Routine } from '../../../bridge/routines';
+import { parseJson } from '../../../bridge/shared/json';
 import { Observable } from '../../app/observable';
 import type { Clock, KeyValueStore, Surroundings } from './surroundings';
 import type { Project } from './work/project';

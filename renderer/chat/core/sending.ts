@@ -1,6 +1,6 @@
 import type { BridgeApi } from '../../../bridge';
-import { messageOf } from '../../../bridge/message-of';
-import { readRunningSkill } from '../../../bridge/running-skill';
+import { messageOf } from '../../../bridge/shared/message-of';
+import { readRunningSkill } from '../../../bridge/shared/running-skill';
 import { formatFriendlyError } from '../../app/friendly-errors';
 import type { Activity, PendingSend } from './activity';
 import type { StagedAttachment } from './attachments/staging';

@@ -1,4 +1,4 @@
-import { parseJson } from '../../../bridge/json';
+import { parseJson } from '../../../bridge/shared/json';
 import type { OnboardingPayload } from '../../../bridge/user';
 import { remember } from '../../app/local-notes';
 import { keysOf } from './storage/storage-room';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
-import { FakeClock, settled } from '../../../bridge/fake-clock';
+import { FakeClock, settled } from '../../../bridge/shared/fake-clock';
 import { Setup } from './setup';
 import { FakeMain, FakeStorage } from './test-window';
 

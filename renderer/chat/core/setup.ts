@@ -1,5 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
-import { messageOf } from '../../../bridge/message-of';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { type OnboardingPayload, TABS, type UserProfile } from '../../../bridge/user';
 import { accepted, loadProfile } from '../../app/answers';
 import { remember } from '../../app/local-notes';

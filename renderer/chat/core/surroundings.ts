@@ -1,5 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
-import { type Clock, systemClock } from '../../../bridge/clock';
+import { type Clock, systemClock } from '../../../bridge/shared/clock';
 import { type AppSettings, readAppSettings } from '../../app/app-settings';
 import { type SkillsStore, skillsStore } from '../../skills';
 import { playSound, type Sound } from './sounds';

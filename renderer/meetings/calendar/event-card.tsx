@@ -1,6 +1,6 @@
 import { ChevronDown, Circle } from 'lucide-react';
 import { useId } from 'react';
-import { isSafeMeetLink } from '../../../bridge/meet-links';
+import { isSafeMeetLink } from '../../../bridge/shared/meet-links';
 import { Badge, Button } from '../../ui';
 import styles from './event-card.module.css';
 import { EventTitle } from './event-title';

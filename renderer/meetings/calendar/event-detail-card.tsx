@@ -1,6 +1,6 @@
 import { Circle, Clock, MapPin, Video } from 'lucide-react';
 import { useState } from 'react';
-import { isSafeMeetLink } from '../../../bridge/meet-links';
+import { isSafeMeetLink } from '../../../bridge/shared/meet-links';
 import { useCopy } from '../../app/use-copy';
 import { Button, Tooltip } from '../../ui';
 import styles from './event-detail-card.module.css';

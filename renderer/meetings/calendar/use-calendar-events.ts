@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
-import { messageOf } from '../../../bridge/message-of';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { getAllCalendarConnections, getCalendarEvents, syncCalendar } from '../../app/rest';
 import { googleAccountsKey } from '../../settings';
 import { type CalendarEvent, countEvents, readEvents, readIsConnected } from './events';

@@ -1,4 +1,4 @@
-import { isObject, parseJson } from '../../../bridge/json';
+import { isObject, parseJson } from '../../../bridge/shared/json';
 import { recall, remember } from '../../app/local-notes';
 import { getFeatureAccess, requestFeatureAccess, type WaitlistRequest } from '../../app/rest';
 

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../bridge/message-of';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { recall, remember } from '../../app/local-notes';
 import { useUI } from '../../app/ui-state';
 import { EmptyState, Loading } from '../../ui';

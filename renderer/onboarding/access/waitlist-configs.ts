@@ -1,5 +1,5 @@
 import { Globe, ListChecks, type LucideIcon, Mic, Video, Wrench, Zap } from 'lucide-react';
-import { PRODUCT_VIDEOS } from '../../../bridge/product-videos';
+import { PRODUCT_VIDEOS } from '../../../bridge/shared/product-videos';
 import type { GatedFeature } from './feature-access';
 
 export interface WaitlistSlide {

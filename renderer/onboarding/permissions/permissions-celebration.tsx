@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
-import { messageOf } from '../../../bridge/message-of';
 import type { PermissionStatus } from '../../../bridge/permissions';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { remember } from '../../app/local-notes';
 import { Button } from '../../ui';
 import { AllSet } from '../all-set';

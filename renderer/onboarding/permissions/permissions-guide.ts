@@ -1,7 +1,7 @@
 import type { BridgeApi } from '../../../bridge';
-import type { Clock } from '../../../bridge/clock';
-import { messageOf } from '../../../bridge/message-of';
 import type { PermissionStatus, SettingsWindowBounds } from '../../../bridge/permissions';
+import type { Clock } from '../../../bridge/shared/clock';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { Observable } from '../../app/observable';
 import { type Size, settingsPlace } from './cutout';
 import { type NeededPermission, PERMS } from './perms';

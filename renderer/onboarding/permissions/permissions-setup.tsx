@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { systemClock } from '../../../bridge/clock';
+import { systemClock } from '../../../bridge/shared/clock';
 import { tindralLogo } from '../../app/brand';
 import { useValue } from '../../app/use-value';
 import { Button } from '../../ui';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
-import { FakeClock } from '../../../bridge/fake-clock';
 import type { PermissionStatus, SettingsWindowBounds } from '../../../bridge/permissions';
+import { FakeClock } from '../../../bridge/shared/fake-clock';
 import { cutoutOf, isInside, panelPlace, settingsPlace } from './cutout';
 import { PermissionsGuide } from './permissions-guide';
 

@@ -1,4 +1,4 @@
-import { messageOf } from '../../../bridge/message-of';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { recall, remember } from '../../app/local-notes';
 
 export const DEMO_TOUR_STORAGE_KEY = 'tindral_demo_tour_completed';

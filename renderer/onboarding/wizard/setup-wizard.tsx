@@ -6,7 +6,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { systemClock } from '../../../bridge/clock';
+import { systemClock } from '../../../bridge/shared/clock';
 import type { AuthUser } from '../../../bridge/sign-in';
 import { tindralBird } from '../../app/brand';
 import { useValue } from '../../app/use-value';

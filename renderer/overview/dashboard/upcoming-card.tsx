@@ -1,7 +1,7 @@
 import { ChevronDown, CircleQuestionMark, Clock, Pencil, Play } from 'lucide-react';
 import { useState } from 'react';
 import type { Routine, RoutineRunResult } from '../../../bridge/routines';
-import { formatScheduleLabel } from '../../../bridge/schedule';
+import { formatScheduleLabel } from '../../../bridge/shared/schedule';
 import { useUI } from '../../app/ui-state';
 import { Badge, Button } from '../../ui';
 import { useAsk } from '../use-ask';

@@ -1,4 +1,4 @@
-import { parseJson } from '../../../bridge/json';
+import { parseJson } from '../../../bridge/shared/json';
 import { recall, remember } from '../../app/local-notes';
 
 const MAX_RECENT = 5;

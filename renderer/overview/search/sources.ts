@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { parseJson } from '../../../bridge/json';
+import { parseJson } from '../../../bridge/shared/json';
 import { shortDay } from '../../app/relative-time';
 import {
   getEntities,

@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useRef, useState } from 'react';
-import { messageOf } from '../../../bridge/message-of';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { errorText } from '../../app/friendly-errors';
 import type { GoogleService } from './google-accounts';
 

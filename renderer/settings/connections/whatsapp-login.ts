@@ -1,5 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
-import { messageOf } from '../../../bridge/message-of';
+import { messageOf } from '../../../bridge/shared/message-of';
 
 export type LoginPhase =
   | { name: 'idle' }

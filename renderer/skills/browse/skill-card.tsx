@@ -1,6 +1,6 @@
 import { Download, Minus, Pencil, Play, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { getSkillShortcut } from '../../../bridge/running-skill';
+import { getSkillShortcut } from '../../../bridge/shared/running-skill';
 import { Button, IconButton } from '../../ui';
 import { categoryStyle } from '../category-icon';
 import { sinceRun } from '../store/skill-list';

@@ -1,6 +1,6 @@
 import { Download, Minus, Pencil, Play, Plus, Star, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { getSkillShortcut } from '../../../bridge/running-skill';
+import { getSkillShortcut } from '../../../bridge/shared/running-skill';
 import { counted } from '../../app/words';
 import { Badge, Button, IconButton, PanelHeader, useFocusInside } from '../../ui';
 import { CategoryIcon, categoryStyle } from '../category-icon';

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
-import { getSkillShortcut } from '../../../bridge/running-skill';
+import { getSkillShortcut } from '../../../bridge/shared/running-skill';
 import { searchFor } from '../../app/words';
 import { Badge, PaletteList, type PaletteRow, usePaletteList } from '../../ui';
 import { CategoryIcon } from '../category-icon';

@@ -1,4 +1,4 @@
-import { isObject, parseJson } from '../../../bridge/json';
+import { isObject, parseJson } from '../../../bridge/shared/json';
 import type { SkillDraftFields } from '../../../bridge/skills';
 
 const SAVED_SKILLS_KEY = 'tindral-saved-skills';

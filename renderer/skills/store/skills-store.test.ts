@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
-import { getSkillShortcut } from '../../../bridge/running-skill';
+import { getSkillShortcut } from '../../../bridge/shared/running-skill';
 import type { Skill } from '../../../bridge/skills';
 import { filterSkills, relativeTime } from './skill-list';
 import { getSavedSkillIds, loadSkillDraft, saveSkillDraft } from './skill-memory';

@@ -1,8 +1,8 @@
 import type { BridgeApi } from '../../../bridge';
 import { NO_FILE_SELECTED } from '../../../bridge/dialog';
-import { messageOf } from '../../../bridge/message-of';
 import type { Done, Outcome } from '../../../bridge/results';
-import { getSkillShortcut } from '../../../bridge/running-skill';
+import { messageOf } from '../../../bridge/shared/message-of';
+import { getSkillShortcut } from '../../../bridge/shared/running-skill';
 import type { NewSkill, Skill, SkillChanges, SkillImportResult } from '../../../bridge/skills';
 import { formatFriendlyError } from '../../app/friendly-errors';
 import {

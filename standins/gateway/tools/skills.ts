@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { z } from 'zod';
-import { parseJson } from '../../../bridge/json';
+import { parseJson } from '../../../bridge/shared/json';
 import { readSkillFile, runSkillScript, type Skill } from '../skills';
 import { type AgentTool, parametersOf } from './tool';
 

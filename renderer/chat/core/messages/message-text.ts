@@ -1,5 +1,5 @@
-import { fieldsOf, parseJson } from '../../../../bridge/json';
-import { readRunningSkill } from '../../../../bridge/running-skill';
+import { fieldsOf, parseJson } from '../../../../bridge/shared/json';
+import { readRunningSkill } from '../../../../bridge/shared/running-skill';
 import type { ChatMessage } from '../types';
 import { stripMarkdown } from './tool-description';
 

@@ -1,5 +1,5 @@
 import type { ToolCallEvent } from '../../../../bridge/agent';
-import { fieldsOf } from '../../../../bridge/json';
+import { fieldsOf } from '../../../../bridge/shared/json';
 import { hostOf } from '../../../app/addresses';
 import { capitalizeFirst } from '../../../app/words';
 

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { isStopIntent } from '../../../../bridge/stop-intent';
+import { isStopIntent } from '../../../../bridge/shared/stop-intent';
 import { errorText, getFriendlyErrorMessage, needsBrowserHelp } from '../../../app/friendly-errors';
 import type { AgentMessage, ChatMessage } from '../types';
 import { filterExtensionReferences } from './agent-text';

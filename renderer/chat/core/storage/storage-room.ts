@@ -1,4 +1,4 @@
-import { parseJson } from '../../../../bridge/json';
+import { parseJson } from '../../../../bridge/shared/json';
 import type { KeyValueStore } from '../surroundings';
 import type { Archive } from './archive';
 

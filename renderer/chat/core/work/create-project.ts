@@ -1,4 +1,4 @@
-import { readRunningSkill } from '../../../../bridge/running-skill';
+import { readRunningSkill } from '../../../../bridge/shared/running-skill';
 import type { ToolCallRecord, UserMessage } from '../types';
 import { detectTaskType, hasTaskToolCalls, isTaskStartMessage, readSign } from './detect';
 import { type Project, type ProjectKind, type ProjectType, withActivity } from './project';

@@ -1,7 +1,7 @@
 import type { BridgeApi } from '../../../../bridge';
-import { messageOf } from '../../../../bridge/message-of';
 import type { Done } from '../../../../bridge/results';
-import { readRunningSkill } from '../../../../bridge/running-skill';
+import { messageOf } from '../../../../bridge/shared/message-of';
+import { readRunningSkill } from '../../../../bridge/shared/running-skill';
 import { Observable } from '../../../app/observable';
 import { runMessage } from '../messages/run-messages';
 import type { ConversationStorage } from '../storage/storage';

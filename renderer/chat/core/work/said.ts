@@ -1,4 +1,4 @@
-import { readRunningSkill } from '../../../../bridge/running-skill';
+import { readRunningSkill } from '../../../../bridge/shared/running-skill';
 import { withoutMarks } from '../messages/message-text';
 import type { AgentMessage, ChatMessage, UserMessage } from '../types';
 import { isAcknowledgement } from './wording';

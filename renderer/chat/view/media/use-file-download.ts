@@ -1,4 +1,4 @@
-import { messageOf } from '../../../../bridge/message-of';
+import { messageOf } from '../../../../bridge/shared/message-of';
 import { usePassing } from '../../../app/timers';
 import type { AttachmentRef } from '../../core';
 

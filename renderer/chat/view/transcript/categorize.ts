@@ -1,4 +1,4 @@
-import { fieldsOf } from '../../../../bridge/json';
+import { fieldsOf } from '../../../../bridge/shared/json';
 import { hostOf } from '../../../app/addresses';
 import { describeSkillStep, type ToolCallRecord } from '../../core';
 

@@ -1,5 +1,5 @@
 import { Pencil } from 'lucide-react';
-import { type RunningSkill, readRunningSkill } from '../../../../bridge/running-skill';
+import { type RunningSkill, readRunningSkill } from '../../../../bridge/shared/running-skill';
 import { type UserMessage, useChat } from '../../core';
 import { focusComposer } from '../composer/focus-composer';
 import { CopyButton } from '../copy-button';

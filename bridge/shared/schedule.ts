@@ -1,4 +1,4 @@
-import type { RoutineSchedule } from './routines';
+import type { RoutineSchedule } from '../routines';
 
 const DAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
 

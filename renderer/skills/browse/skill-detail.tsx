@@ -49,7 +49,6 @@ export function SkillDetail({ skill, isSaved, isBesideList, onBack, actions }: P
             {description && <p>{description}</p>}
             <div className={styles.badges}>
               <span className={styles.category}>{category}</span>
-              {isSaved && <Badge tone="accent">In My Skills</Badge>}
               <span className={styles.fact}>{isOwn ? 'Yours' : 'Built-in'}</span>
               {skill.featured && (
                 <span className={`${styles.fact} ${styles.featured}`}>
@@ -57,9 +56,10 @@ export function SkillDetail({ skill, isSaved, isBesideList, onBack, actions }: P
                   Featured
                 </span>
               )}
-              <span
-                className={styles.fact}
-              >{`${counted(runCount, 'run')} · ${sinceRun(skill)}`}</span>
+              {isSaved && <Badge tone="accent">In My Skills</Badge>}
+              <span className={styles.fact}>
+                {`${counted(runCount, 'run')} · ${sinceRun(skill)}`}
+              </span>
             </div>
           </div>
         </header>

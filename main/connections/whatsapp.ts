@@ -1,6 +1,7 @@
 import type { WhatsAppStatus } from '../../bridge/connections';
 import type { Done, Outcome } from '../../bridge/results';
 import { messageOf } from '../../bridge/shared/message-of';
+import { wait } from '../shell/time-limit';
 import { parseWhatsAppStatus } from './whatsapp-status';
 
 /** How long a code can be scanned. */
@@ -118,11 +119,6 @@ function unknown(lastError: string): WhatsAppStatus {
     lastConnectedAt: null,
     lastError,
   };
-}
-
-function wait(ms: number): Promise<void> {
-  // Not worth keeping the application from ending.
-  return new Promise((resolve) => void setTimeout(resolve, ms).unref());
 }
 
 function reported(error: unknown): string {

@@ -2,6 +2,7 @@ import { screen } from 'electron';
 import type { AgentMessageEvent } from '../../../bridge/agent';
 import type { SafeSend } from '../../shell/channels';
 import { debugLog } from '../../shell/debug-log';
+import { wait } from '../../shell/time-limit';
 import { getMainWindow } from '../../shell/window';
 import type { BrowserActionEvent } from '../gateway/gateway-frames';
 import type { RunRegistry } from '../turns/run-registry';
@@ -42,7 +43,7 @@ export class AgentBrowser {
     const { window, area = besideMainWindow } = this.deps;
     for (let tries = MAX_TRIES; !(await window.show(area())); tries--) {
       if (tries === 0 || this.runs.size === 0) throw new Error('The browser is not open');
-      await new Promise((passed) => setTimeout(passed, OPENING_MS));
+      await wait(OPENING_MS);
     }
   }
 
@@ -63,7 +64,7 @@ export class AgentBrowser {
       debugLog('[IPC] Browser window closed');
       this.forgetRuns();
     });
-    await new Promise((opened) => setTimeout(opened, OPENING_MS));
+    await wait(OPENING_MS);
     const isShown = await window.show(area());
     // One that takes longer to open is shown with the run's next step.
     if (this.runs.has(runId)) this.runs.set(runId, isShown ? 'shown' : 'hidden');

@@ -29,7 +29,7 @@ import {
   latestStatement,
   NEWS_LENGTH,
   requestBehind,
-} from './said';
+} from './statements';
 import { nameProject } from './wording';
 
 const LOOK_EVERY_MS = 1_000;

@@ -22,17 +22,17 @@ export function hostedServicesConfigured() {
 
 /**
  * Starts the local services, or finds those of a running application.
- * @param {{ fresh: boolean }} options
+ * @param {{ fresh: boolean, showRequests: boolean }} options
  * @returns {Promise<{ addresses: Addresses, stop?: () => void }>} `stop` for those that it started
  */
-export async function startLocalServices({ fresh }) {
+export async function startLocalServices({ fresh, showRequests }) {
   const running = await findRunning();
   if (running) return { addresses: running };
 
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   // A Ctrl+C is the application's to handle: the services end after it.
   const options = { detached: process.platform !== 'win32' };
-  const args = ['--data', dataDir];
+  const args = ['--data', dataDir, ...(showRequests ? [] : ['--quiet'])];
   const first = await spawnServices(fresh ? [...args, '--fresh'] : args, options);
   const { addresses } = first;
   let { child } = first;

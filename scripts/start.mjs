@@ -11,7 +11,7 @@ import {
 const HELP = `npm start [-- options]   builds what has changed and opens the application
 
   --fresh     begin anew: forget what the local services have kept
-  --log       show the application's log here, not in ~/.tindral/desktop.log
+  --log       show the application's log here, not in ~/.tindral/desktop.log, and each request
   --help      show this
 
 Settings (environment or .env file)
@@ -30,6 +30,7 @@ const { hostedServicesConfigured, servicesEnv, startLocalServices } = await impo
   './local-services.mjs'
 );
 
+const showLog = options.includes('--log');
 const useHosted = hostedServicesConfigured();
 const shell = chooseShell();
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
@@ -44,7 +45,7 @@ env.TINDRAL_ENCRYPTION_KEY ||= encryptionKey();
 let stopServices;
 if (!useHosted) {
   const fresh = options.includes('--fresh');
-  const services = await startLocalServices({ fresh });
+  const services = await startLocalServices({ fresh, showRequests: showLog });
   const { stop, addresses } = services;
   if (!stop && fresh) fail('The application is open. Quit it first, then begin anew.');
   stopServices = stop;
@@ -57,7 +58,6 @@ if (!useHosted) {
   if (stop) say(`What campaigns send arrives at ${addresses.webUrl}/mailbox.`);
 }
 
-const showLog = options.includes('--log');
 const application = launch(shell, { env, showLog });
 application.once('exit', (code, signal) => {
   stopServices?.();

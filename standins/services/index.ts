@@ -33,8 +33,10 @@ export interface ServicesOptions {
   leadFillMs?: number;
   /** How long a campaign waits from one message to the next. */
   mailPaceMs?: number;
-  /** Gets a readable line for every request and every e-mail "sent". */
+  /** Gets a readable line for whatever somebody may be waiting for, such as an e-mail "sent". */
   log?: (line: string) => void;
+  /** Gets one for every request and every report of the application; `log` when it is missing. */
+  trace?: (line: string) => void;
 }
 
 export interface Services {
@@ -55,6 +57,7 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
     leadFillMs = 8000,
     mailPaceMs = 3000,
     log = () => {},
+    trace = log,
   } = options;
   const faults = new Faults(options.tokenLifetimeSeconds ?? 3600);
   const store = openStore(dataDir, fresh);
@@ -87,7 +90,7 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
 
     const userId = (await tokens.readAccess(bearer(incoming.request)))?.userId;
     if (path.startsWith('/api/v1/')) {
-      return answerBackend(incoming, { userId, store, log, leadFillMs, mailPaceMs });
+      return answerBackend(incoming, { userId, store, log, trace, leadFillMs, mailPaceMs });
     }
     const isAnonymous = !userId && (await tokens.isAnonKey(bearer(incoming.request)));
     return userId || isAnonymous ? answerTable(store, userId, incoming) : refuseTableToken();
@@ -95,7 +98,7 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
 
   const server = createServer(async (request, response) => {
     if (!isMeantForUs(request)) return void response.writeHead(403).end();
-    logWhenDone(request, response, log);
+    traceWhenDone(request, response, trace);
     try {
       const reply = await answer(await readIncoming(request, response));
       if (reply) sendReply(response, reply);
@@ -155,15 +158,15 @@ function answerFault(fault: Fault, path: string): Reply {
 }
 
 /** The path without its query, which may hold codes and addresses. */
-function logWhenDone(
+function traceWhenDone(
   { method, url = '/' }: IncomingMessage,
   response: ServerResponse,
-  log: (line: string) => void,
+  trace: (line: string) => void,
 ) {
   const { pathname, searchParams } = new URL(`http://localhost${url}`);
   const grant = searchParams.get('grant_type');
   response.once('close', () => {
     const status = response.writableFinished ? response.statusCode : 'not answered';
-    log(`${method} ${pathname}${grant ? ` (${grant})` : ''} ${status}`);
+    trace(`${method} ${pathname}${grant ? ` (${grant})` : ''} ${status}`);
   });
 }

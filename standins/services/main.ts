@@ -1,4 +1,4 @@
-// The local services as a program: --data DIR [--port N] [--fresh].
+// The local services as a program: --data DIR [--port N] [--fresh] [--quiet].
 import { parseArgs } from 'node:util';
 import { startServices } from './index';
 
@@ -7,6 +7,8 @@ const { values } = parseArgs({
     data: { type: 'string' },
     port: { type: 'string', default: '0' },
     fresh: { type: 'boolean', default: false },
+    /** Tells only what somebody may be waiting for. */
+    quiet: { type: 'boolean', default: false },
   },
 });
 
@@ -19,6 +21,7 @@ const services = await startServices({
   // For tests that see a search through to its end.
   leadFillMs: Number(process.env.TINDRAL_LEAD_FILL_MS ?? 8000),
   log: (line) => log(line),
+  ...(values.quiet && { trace: () => {} }),
 });
 const { supabaseUrl, anonKey, apiUrl, webUrl } = services;
 console.log(JSON.stringify({ supabaseUrl, anonKey, apiUrl, webUrl }));

@@ -48,6 +48,7 @@ interface Context {
   userId: string | undefined;
   store: Store;
   log: (line: string) => void;
+  trace: (line: string) => void;
   leadFillMs: number;
   mailPaceMs: number;
 }

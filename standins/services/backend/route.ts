@@ -14,6 +14,7 @@ export interface BackendCall {
   userId: string;
   store: Store;
   log: (line: string) => void;
+  trace: (line: string) => void;
   /** How long a new lead table or column takes to fill. */
   leadFillMs: number;
   /** How long a campaign waits from one message to the next. */

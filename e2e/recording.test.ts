@@ -93,7 +93,9 @@ test('what was cut off becomes notes when the application is back', async () => 
     .first()
     .click();
   await user.page.getByRole('tab', { name: 'Transcript' }).click();
+  // The greeting on another panel may say "morning", too.
   await text(/morning|everybody|hear/)
+    .filter({ visible: true })
     .first()
     .waitFor();
 });

@@ -23,6 +23,8 @@ export interface Routine {
   /** Null while the routine is switched off. */
   nextRun: Date | null;
   createdAt: Date;
+  /** Since when it is due as it stands: it was switched on or moved later than it was made. */
+  dueSince?: Date;
   /** Made from a skill that brings its own schedule: only `enabled` can be changed. */
   isBuiltIn: boolean;
   runCount: number;

@@ -16,7 +16,7 @@ import { getSkill, listSkills, onSkillDeleted } from '../skills';
 import { CronService } from './cron-service';
 import { GatewayJobs } from './gateway-jobs';
 import { followRuns } from './gateway-reports';
-import { deliverOutput } from './routine-output';
+import { deliverOutput, type Output } from './routine-output';
 import { RoutineRuns } from './routine-runs';
 import { RoutineStore } from './routine-store';
 
@@ -29,6 +29,7 @@ export function registerRoutineChannels(): void {
   const client = getGatewayClient();
   const store = new RoutineStore(getRoutinesFile());
   const jobs = new GatewayJobs(client, store);
+  const deliver = (output: Output) => deliverOutput(output, safeSend);
   const runs = new RoutineRuns({
     store,
     jobs,
@@ -36,11 +37,13 @@ export function registerRoutineChannels(): void {
     isConnected: () => client.isConnected(),
     newRunId: () => client.generateRunId(),
     askAgent: (conversation, prompt, runId) => getChatTurns().ask(conversation, prompt, runId),
+    deliver,
   });
   const service = new CronService({
     store,
     jobs,
     send: safeSend,
+    isAtWork: (id) => runs.isAtWork(id),
     listSkills,
     getSelectedSkills: async () => {
       const user = await getAuthService()?.getUser();
@@ -48,7 +51,7 @@ export function registerRoutineChannels(): void {
     },
   });
 
-  followRuns(client, { store, runs, deliver: (output) => deliverOutput(output, safeSend) });
+  followRuns(client, { store, runs, deliver });
   followGateway({ onEnd: () => runs.endAll() });
   onAgentHandedOver(() => {
     runs.forget();
@@ -91,7 +94,8 @@ function registerChanges(service: CronService): void {
   handle('cron:delete', (id) => answer(() => service.deleteRoutine(id)));
   handle('cron:start', () =>
     answer(() => {
-      void service.start();
+      if (service.getStatus().running) service.tellMissed();
+      else void service.start();
       return { status: service.getStatus() };
     }),
   );

@@ -10,6 +10,8 @@ interface CronServiceDeps {
   store: RoutineStore;
   jobs: GatewayJobs;
   send: SafeSend;
+  /** Whether the gateway is at a routine just now. */
+  isAtWork(routineId: string): boolean;
   listSkills(): Skill[];
   /** The skills that the user chose while setting up. */
   getSelectedSkills(): Promise<string[]>;
@@ -55,10 +57,13 @@ export class CronService {
 
   /**
    * Tells what should have run today and was not heard of: the application was closed, the computer
-   * slept, or the gateway was at it before anybody listened.
+   * slept, the agent failed, or the gateway was at it before anybody listened.
    */
   tellMissed(): void {
-    const missed = this.deps.store.list().filter((routine) => wasMissedToday(routine));
+    const { store, isAtWork } = this.deps;
+    const missed = store
+      .list()
+      .filter((routine) => wasMissedToday(routine) && !isAtWork(routine.id));
     if (missed.length === 0) return;
     console.log('[IPC] Missed routines detected:', missed.map(({ name }) => name).join(', '));
     this.deps.send('cron:missed-routines', { routines: missed });
@@ -100,11 +105,12 @@ export class CronService {
   }
 
   removeRoutineForSkill(skillId: string): boolean {
+    const { store } = this.deps;
     const routines = this.routinesOf(skillId);
-    for (const routine of routines) {
-      this.deps.store.delete(routine.id);
-      this.forget(routine);
-    }
+    store.asked(() => {
+      for (const { id } of routines) store.delete(id);
+    });
+    for (const routine of routines) this.forget(routine);
     return routines.length > 0;
   }
 
@@ -132,7 +138,9 @@ export class CronService {
     const schedule = { ...routine.schedule, ...updates.schedule };
     const isFixed = routine.isBuiltIn && routine.skillId !== undefined;
     const changes = routineChanges.parse(isFixed ? { enabled } : { ...updates, enabled, schedule });
-    const updated = store.asked(() => store.change(id, changes));
+    const isDueAnew = (enabled && !routine.enabled) || (!isFixed && updates.schedule);
+    const dueSince = isDueAnew ? new Date() : routine.dueSince;
+    const updated = store.asked(() => store.change(id, { ...changes, dueSince }));
     void jobs.syncRoutineToGateway(id);
     if (updated) send('cron:routine-updated', updated);
     return updated;

@@ -29,7 +29,7 @@ export function followRuns(client: NodeJS.EventEmitter, { store, runs, deliver }
   client.on('message', ({ type, runId = '', content, data }: AgentMessageEvent) => {
     if (type === 'progress') return;
     const isStopped = (data as { aborted?: unknown } | undefined)?.aborted === true;
-    finish(runId, content, type === 'error' || isStopped);
+    runs.end(runId, content, type === 'error' || isStopped);
   });
 
   client.on('heartbeat-skipped', (event: HeartbeatSkippedEvent) => {
@@ -39,21 +39,13 @@ export function followRuns(client: NodeJS.EventEmitter, { store, runs, deliver }
     );
     const routine = findRoutine(store.list(), event, preview);
     if (routine) {
-      const runId = event.runId ?? runs.latestRunOf(routine);
+      const runId = runs.runOf(routine, event.runId);
       runs.start(routine, runId);
-      finish(runId, preview);
+      runs.end(runId, preview);
     } else if (!jobName?.startsWith(JOB_PREFIX)) {
       deliver({ routine, jobName, text: preview, runId: `heartbeat-${ts}` });
     }
   });
-
-  function finish(runId: string, text: string, isError = false): void {
-    const result = runs.end(runId, isError ? text : undefined);
-    const routine = result && store.get(result.routineId);
-    // A run by hand is a run of the routine's conversation, and is told there as it goes.
-    if (routine && !runs.isByHand(runId))
-      deliver({ routine, runId: `heartbeat-${runId}`, text, isError });
-  }
 }
 
 /** The routine that a report is about: by its job, by the tag in a text, else by its name. */

@@ -4,11 +4,13 @@ import { makeRoom } from '../agent/make-room';
 import type { SafeSend } from '../shell/channels';
 import type { GatewayJobs } from './gateway-jobs';
 import { buildContextualPrompt } from './prompt';
+import type { Output } from './routine-output';
 import type { RoutineStore } from './routine-store';
 
 const MAX_HISTORY = 100;
 /** A report that doesn't name its run is about one that was heard of so recently. */
 const SAME_RUN_MS = 60_000;
+const AGENT_ENDED = 'The agent ended before it had finished';
 
 interface RunsDeps {
   store: RoutineStore;
@@ -18,6 +20,8 @@ interface RunsDeps {
   newRunId(): string;
   /** Has the agent work in a conversation; resolves once it has taken that on. */
   askAgent(conversationId: string, prompt: string, runId: string): Promise<Done>;
+  /** Brings the user what a run by the clock had to say, or why it could not. */
+  deliver(output: Output): void;
 }
 
 interface Run {
@@ -52,52 +56,70 @@ export class RoutineRuns {
       ? await askAgent(conversationOf(routineId), prompt, runId)
       : { success: false, error: 'Gateway not connected' };
     if (!taken.success) {
-      this.end(runId, taken.error);
+      this.end(runId, taken.error, true);
       return { ...result, completedAt: new Date(), error: taken.error };
     }
-    this.record(routineId);
+    this.record(result);
     return { ...result, success: true };
   }
 
   /** Notes a run that the gateway has begun by itself, unless it is known. */
   start(routine: Routine, runId = this.deps.newRunId()): void {
-    if (this.runs.has(runId)) return;
-    this.begin(this.record(routine.id) ?? routine, runId, false);
+    if (!this.runs.has(runId)) this.begin(routine, runId, false);
   }
 
-  /** The run by the clock that a report without a run's id is about; a new id when it is about none known. */
-  latestRunOf({ id }: Routine): string {
+  /**
+   * The run by the clock that a report is about. Reports of one run need not name it, nor all by the same
+   * id: what isn't known is about the latest, or else about a new one.
+   */
+  runOf({ id }: Routine, named?: string): string {
+    if (named && this.runs.has(named)) return named;
     const latest = [...this.runs].findLast(
       ([, { result, isByHand }]) => result.routineId === id && !isByHand,
     );
-    if (!latest) return this.deps.newRunId();
-    const [runId, { result, heardAt }] = latest;
-    const isSame = !result.completedAt || Date.now() - heardAt < SAME_RUN_MS;
-    return isSame ? runId : this.deps.newRunId();
+    if (latest) {
+      const [runId, { result, heardAt }] = latest;
+      if (!result.completedAt || Date.now() - heardAt < SAME_RUN_MS) return runId;
+    }
+    return named ?? this.deps.newRunId();
   }
 
-  /** Whether the user started the run, whose words then are in its conversation already. */
-  isByHand(runId: string): boolean {
-    return this.runs.get(runId)?.isByHand === true;
+  /** Whether the gateway is at the routine just now. */
+  isAtWork(routineId: string): boolean {
+    return [...this.runs.values()].some(
+      ({ result }) => result.routineId === routineId && !result.completedAt,
+    );
   }
 
-  /** Puts a run that is over into the history. Answers nothing when it is there already. */
-  end(runId: string, error?: string): RoutineRunResult | undefined {
+  /**
+   * Puts a run that is over into the history, and tells the user. What is heard of it again is an echo,
+   * unless the agent has succeeded after all.
+   */
+  end(runId: string, text: string, isError = false): void {
     const run = this.runs.get(runId);
-    if (!run || run.result.completedAt) return undefined;
-    const success = error === undefined;
-    const result = { ...run.result, completedAt: new Date(), success, ...(!success && { error }) };
+    if (!run || (run.result.completedAt && (run.result.success || isError))) return;
+    const { error: _, ...begun } = run.result;
+    const result = {
+      ...begun,
+      completedAt: new Date(),
+      success: !isError,
+      ...(isError && { error: text }),
+    };
     this.runs.set(runId, { ...run, result, heardAt: Date.now() });
-    this.history = [result, ...this.history].slice(0, MAX_HISTORY);
+    const earlier = this.history.filter((entry) => entry !== run.result);
+    this.history = [result, ...earlier].slice(0, MAX_HISTORY);
+    // One that failed leaves the routine as missed as if it had not begun.
+    if (!run.isByHand && !isError) this.record(result);
     const routine = this.deps.store.get(result.routineId);
-    if (routine) this.deps.send('cron:routine-complete', { routine, result });
-    return result;
+    if (!routine) return;
+    this.deps.send('cron:routine-complete', { routine, result });
+    // A run by hand is a run of the routine's conversation, and is told there as it goes.
+    if (!run.isByHand) this.deps.deliver({ routine, runId: `heartbeat-${runId}`, text, isError });
   }
 
   /** The gateway has ended, and with it whatever it was at. */
   endAll(): void {
-    for (const runId of [...this.runs.keys()])
-      this.end(runId, 'The agent ended before it had finished');
+    for (const runId of [...this.runs.keys()]) this.end(runId, AGENT_ENDED, true);
   }
 
   /** Another user's runs are nobody's business. */
@@ -116,13 +138,11 @@ export class RoutineRuns {
   }
 
   /** Counts a run. The next one may have to be introduced in other words. */
-  private record(id: string): Routine | undefined {
+  private record({ routineId: id, startedAt: lastRun }: RoutineRunResult): void {
     const { store, jobs } = this.deps;
     const before = store.get(id);
-    const after =
-      before && store.change(id, { lastRun: new Date(), runCount: before.runCount + 1 });
+    const after = before && store.change(id, { lastRun, runCount: before.runCount + 1 });
     if (after && buildContextualPrompt(after) !== buildContextualPrompt(before))
       void jobs.syncRoutineToGateway(id);
-    return after;
   }
 }

@@ -47,6 +47,7 @@ const storedRoutine = fields.extend({
   skillId: z.string().min(1).optional().catch(undefined),
   lastRun: time.nullable().catch(null),
   createdAt: time.catch(() => new Date()),
+  dueSince: time.optional().catch(undefined),
   isBuiltIn: z.boolean().optional().catch(undefined),
   runCount: z.number().transform(Math.floor).catch(0),
   gatewayJobId: z.string().min(1).optional().catch(undefined),

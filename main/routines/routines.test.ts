@@ -17,7 +17,7 @@ import { GatewayClient } from '../agent/gateway/gateway-client';
 import { CronService } from './cron-service';
 import { GatewayJobs } from './gateway-jobs';
 import { followRuns } from './gateway-reports';
-import { deliverOutput } from './routine-output';
+import { deliverOutput, type Output } from './routine-output';
 import { RoutineRuns } from './routine-runs';
 import { RoutineStore } from './routine-store';
 
@@ -74,11 +74,13 @@ async function launch(gateway: FakeGateway, selected: string[] = []) {
   const notify = vi.fn();
   const askAgent = vi.fn(async () => ({ success: true }) as const);
   const jobs = new GatewayJobs(client, store);
+  const deliver = (output: Output) => deliverOutput(output, send, notify);
   const runs = new RoutineRuns({
     store,
     jobs,
     send,
     askAgent,
+    deliver,
     isConnected: () => client.isConnected(),
     newRunId: () => client.generateRunId(),
   });
@@ -86,10 +88,11 @@ async function launch(gateway: FakeGateway, selected: string[] = []) {
     store,
     jobs,
     send,
+    isAtWork: (id) => runs.isAtWork(id),
     listSkills: () => [briefing],
     getSelectedSkills: async () => selected,
   });
-  followRuns(client, { store, runs, deliver: (output) => deliverOutput(output, send, notify) });
+  followRuns(client, { store, runs, deliver });
   const sent = (channel: string) =>
     send.mock.calls.filter(([name]) => name === channel).map(([, payload]) => payload);
   const connect = async () => {
@@ -317,4 +320,56 @@ test('changes that make no routine are refused, and a skill decides over its own
   service.updateRoutine(own.id, { name: 'Mine', enabled: false });
   expect(store.get(own.id)).toMatchObject({ name: briefing.name, enabled: false, nextRun: null });
   expect(() => service.deleteRoutine(own.id)).toThrow('Unsave the skill');
+});
+
+test('a run that fails is told and stays missed; what the agent then brings after all counts', async () => {
+  vi.setSystemTime(new Date(2026, 2, 6, 7));
+  onTestFinished(() => void vi.useRealTimers());
+  const { gateway } = await startGateway();
+  const { connect, client, service, store, runs, sent, notify } = await launch(gateway);
+  await connect();
+  const { id } = service.createRoutineFromSkill(briefing)!;
+  vi.setSystemTime(new Date(2026, 2, 6, 8, 1));
+  const jobName = 'Tindral Routine: Morning Briefing';
+  const missed = () => sent('cron:missed-routines').length;
+
+  client.emit('cron-fired', { jobName, runId: 'cron-1' });
+  service.tellMissed();
+  expect(missed()).toBe(0);
+  runs.endAll();
+  expect(notify).toHaveBeenCalledOnce();
+  expect(store.get(id)).toMatchObject({ lastRun: null, runCount: 0 });
+  service.tellMissed();
+  expect(missed()).toBe(1);
+
+  client.emit('cron-fired', { jobName, runId: 'cron-2' });
+  client.emit('message', { type: 'error', content: 'Overloaded', runId: 'cron-2' });
+  client.emit('message', { type: 'error', content: 'Overloaded', runId: 'cron-2' });
+  client.emit('message', { type: 'result', content: 'Three new leads', runId: 'cron-2' });
+  // The same run, by another name.
+  client.emit('heartbeat-skipped', { preview: 'Three new leads', jobName, runId: 'other' });
+  service.tellMissed();
+  expect(missed()).toBe(1);
+  expect(sent('agent:message').map(({ content }) => content)).toEqual([
+    'The agent ended before it had finished',
+    'Overloaded',
+    'Three new leads',
+  ]);
+  expect(runs.getRunHistory().map(({ success }) => success)).toEqual([true, false]);
+  expect(store.get(id)?.runCount).toBe(1);
+});
+
+test('the gateway learns at once that a routine was moved or switched off', async () => {
+  const { gateway, jobs } = await startGateway();
+  const { connect, service } = await launch(gateway);
+  await connect();
+  const schedule = { type: 'daily', time: '08:00' } as const;
+  const { id } = service.createRoutine({ name: 'A', prompt: 'x', schedule });
+  const job = (enabled: boolean, expr: string) =>
+    vi.waitFor(() => expect([...jobs.values()]).toMatchObject([{ enabled, schedule: { expr } }]));
+  await job(true, '0 8 * * *');
+  service.updateRoutine(id, { schedule: { time: '09:30' } });
+  await job(true, '30 9 * * *');
+  service.setEnabled(id, false);
+  await job(false, '30 9 * * *');
 });

@@ -59,6 +59,7 @@ describe('on Friday, 6 March, at nine', () => {
     ['ran at eight', false, { lastRun: new Date(2026, 2, 6, 8) }],
     ['is due at ten', false, { schedule: daily('10:00') }],
     ['was made after eight', false, { createdAt: new Date(2026, 2, 6, 8, 30) }],
+    ['was switched on after eight', false, { dueSince: new Date(2026, 2, 6, 8, 30) }],
     ['is switched off', false, { enabled: false }],
     ['was due on this weekday', true, { schedule: weekly(5, '08:00') }],
     ['is due on another weekday', false, { schedule: weekly(4, '08:00') }],

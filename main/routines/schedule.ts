@@ -39,7 +39,7 @@ export function calculateNextRun(schedule: RoutineSchedule, now = new Date()): D
 
 /** Whether the routine should have run earlier today, and did not. */
 export function wasMissedToday(routine: Routine, now = new Date()): boolean {
-  const { enabled, schedule, lastRun, createdAt } = routine;
+  const { enabled, schedule, lastRun, createdAt, dueSince = createdAt } = routine;
   const clock = clockOf(schedule);
   if (!enabled || !clock || schedule.type === 'interval') return false;
   if (schedule.type === 'weekly' && schedule.dayOfWeek !== now.getDay()) return false;
@@ -47,5 +47,5 @@ export function wasMissedToday(routine: Routine, now = new Date()): boolean {
   due.setHours(clock.hour, clock.minute, 0, 0);
   const midnight = new Date(now);
   midnight.setHours(0, 0, 0, 0);
-  return due < now && createdAt < due && (!lastRun || lastRun < midnight);
+  return due < now && dueSince < due && (!lastRun || lastRun < midnight);
 }

@@ -12,7 +12,12 @@ const api = new Proxy(
       onMessage = listener;
       return () => {};
     },
-    cron: { onConversation: member, onMissedRoutines: member, onRoutineStart: member },
+    cron: {
+      onConversation: member,
+      onMissedRoutines: member,
+      onRoutineStart: member,
+      start: async () => ({ success: true }),
+    },
     getRunningTasks: async () => ({ runningTaskIds: [] }),
     connect: async () => ({ success: true }),
     user: { getProfile: async () => ({ success: false, error: 'None here' }) },

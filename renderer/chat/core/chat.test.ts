@@ -60,6 +60,9 @@ test('a skill runs by its shortcut or as it was chosen, and names its conversati
   main.answers.sendMessage = async () => ({ success: false, error: 'fetch failed' });
   await chat.send(digest);
   expect(skills.runs).toHaveLength(2);
+  // The very skill waits for another try, without a text that could call another one.
+  expect(chat.composer.text.value).toBe('');
+  expect([...chat.composer.refusedSkills.value]).toEqual([[window.open, digest]]);
 
   await chat.send('/weekly-digest of last week');
   expect(main.sent.at(-1)?.[0]).toBe('/weekly-digest of last week');

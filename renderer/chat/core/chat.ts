@@ -1,8 +1,6 @@
-import {
-  getSkillShortcut,
-  type RunnableSkill,
-  runningSkillText,
-} from '../../../bridge/shared/running-skill';
+import { conversationOf, type Routine } from '../../../bridge/routines';
+import { messageOf } from '../../../bridge/shared/message-of';
+import { type RunnableSkill, runningSkillText } from '../../../bridge/shared/running-skill';
 import { isStopIntent } from '../../../bridge/shared/stop-intent';
 import { accepted } from '../../app/answers';
 import { Observable } from '../../app/observable';
@@ -161,7 +159,7 @@ export class Chat {
   /**
    * Sends a text with its files in the open conversation, or runs a skill there, which a text may call
    * by its shortcut. While the agent is at work, a text that asks for it stops that. Resolves false when the
-   * message was refused: the transcript then says why, and the message is in the composer.
+   * message was refused: the transcript then says why, and the composer has the message or offers the skill.
    */
   readonly send = async (
     message: string | RunnableSkill,
@@ -185,10 +183,21 @@ export class Chat {
     const said = skill ? runningSkillText(skill) : text;
     const isSent = await this.sending.send(taskId, said, attachments);
     if (skill?.id && isSent) this.surroundings.skills.countRun(skill.id);
-    if (!isSent) {
-      this.composer.giveBack(taskId, skill ? callOf(skill) : text, attachments);
-    }
+    if (!isSent) this.composer.giveBack(taskId, skill ?? text, attachments);
     return isSent;
+  };
+
+  /** Runs a routine now, in its own conversation, and opens that. */
+  readonly runRoutine = async ({ id, name }: Routine): Promise<void> => {
+    const taskId = conversationOf(id);
+    this.conversations.ensureTask(taskId, name);
+    this.conversations.switchTask(taskId);
+    try {
+      const { result } = await accepted(this.surroundings.api.cron.runNow(id));
+      if (result.error) throw new Error(result.error);
+    } catch (error) {
+      this.sending.tellError(taskId, messageOf(error));
+    }
   };
 
   /** Stops the agent in a conversation, the open one unless told otherwise. */
@@ -256,6 +265,8 @@ export class Chat {
   private followConnection(): void {
     const { status } = this.connection;
     if (status.value !== 'connected') return;
+    // The page may have been loaded after the connection stood, and have heard of nothing missed.
+    this.surroundings.api.cron.start().catch((error) => console.warn('[Cron]', error));
     const taskId = this.conversations.activeTaskId.value;
     if (!taskId) return;
     // Nothing but complaints from the time without a connection.
@@ -273,9 +284,4 @@ export class Chat {
       createStatusMessage(STORAGE_FULL, 'error', this.surroundings.clock.now()),
     );
   }
-}
-
-/** What the user writes to run a skill. One that isn't stored can't be called. */
-function callOf({ id, name, prompt }: RunnableSkill): string {
-  return id ? getSkillShortcut(name) : prompt;
 }

@@ -15,6 +15,8 @@ interface Refused {
 export class Composer {
   readonly text = new Observable('');
   readonly files: Staging;
+  /** Skills that were refused, each waiting in its conversation for another try. */
+  readonly refusedSkills = new Observable<ReadonlyMap<string, RunnableSkill>>(new Map());
   private lastSend = { taskId: '', at: 0 };
   /** What could not be sent, for the conversations it was meant for. */
   private readonly refused = new Map<string, Refused>();
@@ -55,6 +57,7 @@ export class Composer {
     if (lastSend.taskId === taskId && now - lastSend.at < SEND_GAP_MS) return false;
 
     this.lastSend = { taskId, at: now };
+    this.forgetSkill(taskId);
     this.text.set('');
     this.chat.playSound('send');
     void this.chat.send(message, isText && !isWorking ? this.files.take() : []);
@@ -62,7 +65,15 @@ export class Composer {
   }
 
   /** Keeps a message that was refused for the conversation it was meant for, wherever it came from. */
-  giveBack(taskId: string, text: string, attachments: readonly StagedAttachment[]): void {
+  giveBack(
+    taskId: string,
+    message: string | RunnableSkill,
+    attachments: readonly StagedAttachment[],
+  ): void {
+    if (typeof message !== 'string') {
+      this.refusedSkills.set(new Map(this.refusedSkills.value).set(taskId, message));
+    }
+    const text = typeof message === 'string' ? message : '';
     const earlier = this.refused.get(taskId);
     this.refused.set(taskId, {
       text: joined(earlier?.text, text),
@@ -70,6 +81,11 @@ export class Composer {
     });
     this.takeBack();
   }
+
+  readonly forgetSkill = (taskId: string): void => {
+    const others = [...this.refusedSkills.value].filter(([id]) => id !== taskId);
+    this.refusedSkills.set(new Map(others));
+  };
 
   /** Puts a refused message into its conversation's composer, before whatever stands there by now. */
   private takeBack(): void {

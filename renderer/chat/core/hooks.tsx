@@ -148,6 +148,12 @@ export function useDraft(): string {
   return useValue(useChat().composer.text);
 }
 
+/** The skill that the open conversation was refused. */
+export function useRefusedSkill() {
+  const skills = useValue(useChat().composer.refusedSkills);
+  return skills.get(useActiveTaskId() ?? '');
+}
+
 /** The agent's latest steps in all conversations, newest first. */
 export function useActionHistory(): readonly ActionHistoryEntry[] {
   const work = useWork();

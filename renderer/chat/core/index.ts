@@ -51,6 +51,7 @@ export {
   useMessage,
   useMessageIds,
   useNotifications,
+  useRefusedSkill,
   useRunningTasks,
   useSetup,
   useStagedFiles,

@@ -68,7 +68,9 @@ test('a missed routine is told once, and no more when it runs late; one skipped 
   window.main.emit('cron:missed-routines', { routines });
   expect(told(window)).toEqual(['I had your morning briefing ready']);
   const [item] = notifications.items.value;
-  expect(item?.responses[0]).toMatchObject({ label: 'Yes, catch me up', prompt: 'Brief me' });
+  expect(item?.responses[0]).toMatchObject({ label: 'Yes, catch me up', routine: { id: 'r' } });
+  await window.chat.runRoutine(item!.responses[0]!.routine!);
+  expect([window.open, window.lines()]).toEqual(['r', [expect.stringMatching(/^status: /)]]);
   notifications.dismiss(item!.id);
   window.main.emit('cron:missed-routines', { routines });
   expect(told(window)).toEqual([]);

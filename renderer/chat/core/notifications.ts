@@ -9,6 +9,8 @@ export interface NotificationResponse {
   label: string;
   /** What it puts into the composer; nothing when it only leads somewhere, or puts the item aside. */
   prompt: string;
+  /** The routine that it runs. */
+  routine?: Routine;
   variant: 'primary' | 'secondary' | 'subtle';
 }
 
@@ -180,8 +182,7 @@ const missedId = ({ id }: Routine, now: number) =>
   `cron-missed-${id}-${new Date(now).toDateString()}`;
 
 function missedItem(routine: Routine, now: number): NotificationItem {
-  const { name, prompt } = routine;
-  const lowerName = name.toLowerCase();
+  const lowerName = routine.name.toLowerCase();
   return {
     id: missedId(routine, now),
     type: 'warning',
@@ -190,7 +191,7 @@ function missedItem(routine: Routine, now: number): NotificationItem {
     timestamp: now,
     read: false,
     responses: [
-      { label: 'Yes, catch me up', prompt: prompt || `Run my ${lowerName}`, variant: 'primary' },
+      { label: 'Yes, catch me up', prompt: '', routine, variant: 'primary' },
       { label: 'Skip for today', prompt: '', variant: 'subtle' },
     ],
   };

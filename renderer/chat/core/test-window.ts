@@ -65,6 +65,10 @@ export class FakeMain {
       success: false,
       error: 'none',
     })) as BridgeApi['summarizeTask'],
+    runNow: (async () => ({
+      success: false,
+      error: 'Gateway not connected',
+    })) as BridgeApi['cron']['runNow'],
     getProfile: (async () => ({
       success: true,
       profile: { onboarding_completed: true },
@@ -136,6 +140,8 @@ export class FakeMain {
         onConversation: on('cron:conversation'),
         onMissedRoutines: on('cron:missed-routines'),
         onRoutineStart: on('cron:routine-start'),
+        start: async () => ({ success: true }),
+        runNow: (id: string) => answers.runNow(id),
       },
       onMessage: on('agent:message'),
       onToolCall: on('agent:tool-call'),

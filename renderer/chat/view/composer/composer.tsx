@@ -1,8 +1,8 @@
-import { Square } from 'lucide-react';
+import { Square, X } from 'lucide-react';
 import { useEffect } from 'react';
 import { commandKeyName } from '../../../app/keys';
 import { useSlashMenu } from '../../../skills';
-import { Banner } from '../../../ui';
+import { Banner, Button, IconButton } from '../../../ui';
 import {
   type ConnectionStatus,
   useActiveTaskId,
@@ -11,6 +11,7 @@ import {
   useDraft,
   useIsWorking,
   useMessageIds,
+  useRefusedSkill,
   useStagedFiles,
 } from '../../core';
 import { ConnectButton, isTrying } from '../connect-button';
@@ -51,6 +52,7 @@ export function Composer({ isShown }: { isShown: boolean }) {
           {error}
         </Banner>
       )}
+      <RefusedSkill />
       <PromptBox
         id={COMPOSER_INPUT_ID}
         label="Message"
@@ -91,6 +93,32 @@ export function Composer({ isShown }: { isShown: boolean }) {
       />
       <Hint isWorking={isWorking} />
     </div>
+  );
+}
+
+/** A skill that couldn't be run is not written anew: one press runs the same once more. */
+function RefusedSkill() {
+  const { composer } = useChat();
+  const taskId = useActiveTaskId();
+  const skill = useRefusedSkill();
+  if (!taskId || !skill) return null;
+  return (
+    <Banner
+      tone="warning"
+      className={attachmentStyles.error}
+      action={
+        <>
+          <Button size="sm" onClick={() => composer.runSkill(skill)}>
+            Try again
+          </Button>
+          <IconButton label="Dismiss" onClick={() => composer.forgetSkill(taskId)}>
+            <X />
+          </IconButton>
+        </>
+      }
+    >
+      “{skill.name}” wasn't run.
+    </Banner>
   );
 }
 

@@ -15,15 +15,16 @@ import styles from './notifications.module.css';
 /** Tells how much ended while the user was elsewhere, and what it was. */
 export function NotificationBell() {
   const ui = useUI();
-  const { notifications, conversations, composer } = useChat();
+  const { notifications, conversations, composer, runRoutine } = useChat();
   const items = useNotifications();
   const [isOpen, setIsOpen] = useState(false);
   const unread = items.filter(({ read }) => !read).length;
 
-  const answer = ({ id, taskId }: NotificationItem, { prompt }: NotificationResponse) => {
+  const answer = ({ id, taskId }: NotificationItem, { prompt, routine }: NotificationResponse) => {
     notifications.dismiss(id);
-    if (!taskId && !prompt) return;
+    if (!taskId && !prompt && !routine) return;
     if (taskId) conversations.switchTask(taskId);
+    if (routine) void runRoutine(routine);
     if (prompt) composer.propose(prompt);
     ui.setActiveSidebarItem('chat');
     setIsOpen(false);

@@ -18,22 +18,60 @@ const HOLDERS = ['app', 'main-view'];
 
 /** @returns {string[]} a sentence for each import that goes the wrong way */
 export function wrongImports() {
-  return Object.keys(ALLOWED).flatMap((folder) =>
+  const imports = Object.keys(ALLOWED).flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
       .filter((name) => /\.tsx?$/.test(name) && !/(\.test|-fixture)\.tsx?$/.test(name))
-      .flatMap((name) => checkFile(join(folder, name))),
+      .flatMap((name) => importsOf(join(folder, name))),
   );
-}
-
-/** @returns {string[]} */
-function checkFile(/** @type {string} */ file) {
-  const source = readFileSync(join(root, file), 'utf8');
-  const targets = [...source.matchAll(/(?:from|import)\s*\(?\s*['"](\.[^'"]*)['"]/g)];
-  return targets.flatMap(([, target = '']) => {
-    const imported = relative(root, join(root, dirname(file), target));
+  const wrong = imports.flatMap(([file, imported]) => {
     const problem = judge(file.split(sep), imported.split(sep));
     return problem ? [`${file} imports ${imported}: ${problem}`] : [];
   });
+  const circle = findCircle(
+    imports.map(([file, imported]) => [featureOf(file), featureOf(imported)]),
+  );
+  return circle ? [...wrong, `These screens import each other: ${circle.join(' → ')}`] : wrong;
+}
+
+/** @returns {[string, string][]} the file with each of those that it imports */
+function importsOf(/** @type {string} */ file) {
+  const source = readFileSync(join(root, file), 'utf8');
+  const targets = [...source.matchAll(/(?:from|import)\s*\(?\s*['"](\.[^'"]*)['"]/g)];
+  return targets.map(([, target = '']) => [
+    file,
+    relative(root, join(root, dirname(file), target)),
+  ]);
+}
+
+/** @returns {string} the screen that a file belongs to, or nothing */
+function featureOf(/** @type {string} */ file) {
+  const [folder, feature = ''] = file.split(sep);
+  return folder === 'renderer' && !COMMON.includes(feature) ? feature : '';
+}
+
+/** @returns {string[] | undefined} names that lead back to the first one */
+export function findCircle(/** @type {string[][]} */ imports) {
+  /** @type {Map<string, Set<string>>} */
+  const targets = new Map();
+  for (const [from = '', to = ''] of imports)
+    if (from && to && from !== to) targets.set(from, (targets.get(from) ?? new Set()).add(to));
+  const done = new Set();
+  /** @returns {string[] | undefined} */
+  const follow = (/** @type {string} */ name, /** @type {string[]} */ path) => {
+    if (path.includes(name)) return [...path.slice(path.indexOf(name)), name];
+    if (done.has(name)) return undefined;
+    for (const next of targets.get(name) ?? []) {
+      const circle = follow(next, [...path, name]);
+      if (circle) return circle;
+    }
+    done.add(name);
+    return undefined;
+  };
+  for (const name of targets.keys()) {
+    const circle = follow(name, []);
+    if (circle) return circle;
+  }
+  return undefined;
 }
 
 /** @returns {string | undefined} what is wrong with the import, if anything */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { judge } from './imports.mjs';
+import { findCircle, judge } from './imports.mjs';
 
 test.each([
   ['main/shell/window.ts', 'bridge', true],
@@ -17,4 +17,19 @@ test.each([
   ['renderer/main-view/rail.tsx', 'renderer/chat', true],
 ])('%s may import %s: %s', (from, to, allowed) => {
   expect(judge(from.split('/'), to.split('/')) === undefined).toBe(allowed);
+});
+
+test('a circle is found wherever it closes', () => {
+  const path = [
+    ['home', 'chat'],
+    ['chat', 'skills'],
+    ['skills', 'routines'],
+  ];
+  expect(findCircle(path)).toBeUndefined();
+  expect(findCircle([...path, ['routines', 'chat']])).toEqual([
+    'chat',
+    'skills',
+    'routines',
+    'chat',
+  ]);
 });

@@ -45,6 +45,14 @@ test.each<[string, EventIdentifiers, object?]>([
   expect(record(identifiers, payload)).toMatchObject({ isNew: false, session: { id: session.id } });
 });
 
+test.each([{ website: 'acme.com' }, { from: 'Jane Doe <jane@acme.com>' }])(
+  'events that name their account only by %j are one deal',
+  (payload) => {
+    const { session } = record({}, payload);
+    expect(record({}, payload)).toMatchObject({ isNew: false, session: { id: session.id } });
+  },
+);
+
 test.each([
   [{ companyName: '東京電力 HD' }, { companyName: '中部電力 HD' }],
   [{ companyName: 'Яндекс' }, { companyName: 'Constructor' }],

@@ -1,5 +1,5 @@
 import { getGatewayClient } from '../agent/gateway/gateway-client';
-import { isAgentReserved, onAgentLeaving } from '../agent/persona/agent-owner';
+import { isAgentReserved, onAgentHandedOver, onAgentLeaving } from '../agent/persona/agent-owner';
 import { getDealFiles } from '../agent/state-dir';
 import { handle, safeSend } from '../shell/channels';
 import { outcomeOf } from '../shell/outcome';
@@ -32,6 +32,9 @@ export function registerDealChannels(): void {
   onAgentLeaving(() => {
     alive?.end();
     alive = undefined;
+  });
+  onAgentHandedOver(() => {
+    initializeDeals().catch((error) => console.error('[AliveSystem] Not opened:', error));
   });
   handle('alive:process-event', (event) =>
     answer('process-event', (system) => void system.processEvent(event)),

@@ -145,8 +145,12 @@ export class SessionRouter {
   }
 
   private createSessionFor(event: GtmEvent): DealSession {
-    const { accountDomain, contactEmail, companyName, dealId } = event;
-    const domain = accountDomain || this.extractDomainFromEmail(contactEmail);
+    const { accountDomain, companyName, dealId, payload } = event;
+    // What only the payload names finds the next such event its way to this session, too.
+    const inPayload = this.extractIdentifiersFromPayload(payload);
+    const contactEmail = event.contactEmail || inPayload.email;
+    const domain =
+      accountDomain || this.extractDomainFromEmail(event.contactEmail) || inPayload.domain;
     return this.store.createSession({
       accountDomain: domain || UNKNOWN,
       companyName: companyName || domain || 'Unknown',

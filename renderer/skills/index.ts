@@ -1,5 +1,7 @@
 /** The skills that the agent can run: the page's one list of them, and what shows it. */
-import { lazy } from 'react';
+import { createElement } from 'react';
+import { onDemand } from '../app/on-demand';
+import { RingSpinner } from '../ui';
 
 export { CategoryIcon } from './category-icon';
 export { useSlashMenu } from './slash-menu/use-slash-menu';
@@ -8,6 +10,7 @@ export { type KnownSkill, type SkillsStore, skillsStore } from './store/skills-s
 export { useSkills } from './store/use-skills';
 
 /** Loaded when it is first opened: the chat, which is there at once, needs only the rest. */
-export const SkillsStudio = lazy(async () => ({
-  default: (await import('./studio')).SkillsStudio,
-}));
+export const SkillsStudio = onDemand(
+  async () => (await import('./studio')).SkillsStudio,
+  createElement(RingSpinner),
+);

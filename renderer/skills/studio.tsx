@@ -1,11 +1,11 @@
 import { X } from 'lucide-react';
-import { lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { NO_FILE_SELECTED, SAVE_CANCELLED } from '../../bridge/dialog';
 import type { Done } from '../../bridge/results';
 import type { SkillImportResult } from '../../bridge/skills';
 import { usePassing } from '../app/timers';
 import { useUI, useUIState } from '../app/ui-state';
-import { Banner, ConfirmDialog, IconButton, Loading, PanelHeader, Tabs } from '../ui';
+import { Banner, ConfirmDialog, IconButton, PanelHeader, Tabs } from '../ui';
 import { Browse } from './browse/browse';
 import type { SkillActions } from './browse/skill-actions';
 import { Builder } from './build/builder';
@@ -13,8 +13,6 @@ import { filterSkills, type SkillFilter } from './store/skill-list';
 import { type KnownSkill, skillsStore } from './store/skills-store';
 import { useSkills } from './store/use-skills';
 import styles from './studio.module.css';
-
-const RoutinesTab = lazy(async () => ({ default: (await import('../routines')).RoutinesTab }));
 
 const TABS = [
   { id: 'browse', label: 'Browse' },
@@ -31,8 +29,13 @@ interface Notice {
 /** Good news goes by itself. */
 const NOTICE_MS = 6_000;
 
+interface Props {
+  /** What runs by itself, under its own tab. */
+  scheduled: ReactNode;
+}
+
 /** Where skills are found, made, changed and put on a schedule. */
-export function SkillsStudio() {
+export function SkillsStudio({ scheduled }: Props) {
   const ui = useUI();
   const state = useSkills();
   const [filter, setFilter] = useState<SkillFilter>({
@@ -77,13 +80,23 @@ export function SkillsStudio() {
       else tell(copy, '');
     },
     async onDelete(skill) {
-      tell(await skillsStore.delete(skill.id), `“${skill.name}” was deleted.`);
+      const wasScheduled = await skillsStore.isScheduled(skill.id);
+      const end = wasScheduled ? 'deleted, and no longer runs on its schedule' : 'deleted';
+      tell(await skillsStore.delete(skill.id), `“${skill.name}” was ${end}.`);
     },
     async onExport(skill) {
       tell(await skillsStore.export([skill.id]), `“${skill.name}” was exported.`);
     },
-    onSave: (skill) => skillsStore.save(skill.id),
-    onUnsave: (skill) => skillsStore.unsave(skill.id),
+    async onSave(skill) {
+      const done = await skillsStore.save(skill.id);
+      if (!done.success) tell(done, '');
+    },
+    async onUnsave(skill) {
+      const wasScheduled = await skillsStore.isScheduled(skill.id);
+      const done = await skillsStore.unsave(skill.id);
+      if (wasScheduled || !done.success)
+        tell(done, `“${skill.name}” no longer runs on its schedule.`);
+    },
   };
 
   return (
@@ -157,13 +170,7 @@ export function SkillsStudio() {
           forgetDraft={guard.forgetDraft}
         />
       )}
-      {tab === 'scheduled' && (
-        <div className={styles.scheduled}>
-          <Suspense fallback={<Loading />}>
-            <RoutinesTab />
-          </Suspense>
-        </div>
-      )}
+      {tab === 'scheduled' && <div className={styles.scheduled}>{scheduled}</div>}
       {guard.dialog}
     </div>
   );

@@ -18,6 +18,11 @@ export interface Panel {
 
 export type PanelId = Exclude<SidebarItemId, 'home' | 'chat'>;
 
+const RoutinesTab = onDemand(
+  async () => (await import('../../routines')).RoutinesTab,
+  <RingSpinner />,
+);
+
 /**
  * Every panel beside the chat. What is large is loaded when it is first opened.
  */
@@ -30,7 +35,7 @@ export const panels: Record<PanelId, Panel> = {
     ),
   },
   meetings: { lifetime: 'kept', Component: MeetingsPanel },
-  skills: { lifetime: 'kept', Component: SkillsStudio },
+  skills: { lifetime: 'kept', Component: () => <SkillsStudio scheduled={<RoutinesTab />} /> },
   campaigns: {
     lifetime: 'kept',
     Component: onDemand(

@@ -26,7 +26,10 @@ beforeEach(() => {
   listed = [skill('b', 'Briefing'), skill('leads', 'Lead Search', { featured: true })];
   const api = {
     skills: { list: async () => listed, delete: async () => ({ success: true }) },
-    cron: { syncSkillSave: async () => ({ success: true }) },
+    cron: {
+      syncSkillSave: async () => ({ success: true }),
+      syncSkillUnsave: async () => ({ success: false, error: 'No room' }),
+    },
   };
   store = new SkillsStore(() => api as unknown as BridgeApi);
 });
@@ -53,7 +56,9 @@ test('saved skills survive a list that could not be read, and go with skills tha
   localStorage.setItem('tindral-saved-skill-ids', '["b", "old"]');
   await store.load();
   expect([...store.getState().savedIds]).toEqual(['b']);
-  store.save('leads');
+  await store.save('leads');
+  // What would go on running stays where it can be seen.
+  expect(await store.unsave('leads')).toMatchObject({ success: false });
   const skills = listed;
   listed = [];
   await store.load();
@@ -70,7 +75,7 @@ test('saved skills survive a list that could not be read, and go with skills tha
 test('the next user finds neither the skills nor the notes of the last, who gets them back', async () => {
   store.openFor('ada');
   await store.load();
-  store.save('leads');
+  await store.save('leads');
   store.countRun('b');
   const draft = { name: 'Secret', description: '', category: '', instructions: '', savedAt: '' };
   saveSkillDraft('new', draft);

@@ -142,21 +142,34 @@ export class SkillsStore {
   }
 
   /** Adds a built-in skill to My Skills; one with a schedule then runs on it. */
-  save(id: string): void {
-    saveSkillId(id);
-    this.set({ savedIds: new Set([...this.state.savedIds, id]) });
-    void this.schedule('syncSkillSave', id);
+  async save(id: string): Promise<Done> {
+    this.setSaved(id, true);
+    const done = await attempt<object>(() => this.api().cron.syncSkillSave(id));
+    if (!done.success) this.setSaved(id, false);
+    return done;
   }
 
-  unsave(id: string): void {
-    unsaveSkillId(id);
-    this.set({ savedIds: new Set([...this.state.savedIds].filter((saved) => saved !== id)) });
-    void this.schedule('syncSkillUnsave', id);
+  /** Takes a skill out of My Skills, and with it off its schedule. */
+  async unsave(id: string): Promise<Done> {
+    this.setSaved(id, false);
+    const done = await attempt(() => this.api().cron.syncSkillUnsave(id));
+    if (!done.success) this.setSaved(id, true);
+    return done;
   }
 
-  private async schedule(sync: 'syncSkillSave' | 'syncSkillUnsave', id: string): Promise<void> {
-    const done = await attempt<object>(() => this.api().cron[sync](id));
-    if (!done.success) console.error(`[SkillsStudio] cron ${sync}:`, done.error);
+  /** Whether the skill runs by itself. Such a schedule goes with the skill. */
+  async isScheduled(id: string): Promise<boolean> {
+    const routines = await this.api()
+      .cron.list()
+      .catch(() => []);
+    return routines.some(({ skillId }) => skillId === id);
+  }
+
+  private setSaved(id: string, isSaved: boolean): void {
+    if (isSaved) saveSkillId(id);
+    else unsaveSkillId(id);
+    const others = [...this.state.savedIds].filter((saved) => saved !== id);
+    this.set({ savedIds: new Set(isSaved ? [...others, id] : others) });
   }
 
   private async read(): Promise<void> {

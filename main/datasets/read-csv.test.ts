@@ -7,7 +7,7 @@ import { readCsvStart } from './read-csv';
 const folder = mkdtempSync(join(tmpdir(), 'csv-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
-function read(content: string) {
+function read(content: string | Uint8Array) {
   const file = join(folder, 'leads.csv');
   writeFileSync(file, content);
   return readCsvStart(file);
@@ -39,6 +39,26 @@ test.each<[string, string, string[], string[][]]>([
   ['empty lines, but not blanks', 'A,B\n\n,\n  \n x ,', ['A', 'B'], [['  '], [' x ', '']]],
 ])('reads %s', async (_what, content, columns, previewRows) => {
   expect(await read(content)).toEqual({ columns, previewRows, rowCount: previewRows.length });
+});
+
+test.each([
+  ['Windows-1252', Buffer.from('N\xe4me,\x80\nJ\xfcrgen,\x84a\x93', 'latin1')],
+  ['UTF-16', Buffer.from('\uFEFFNäme,€\nJürgen,„a“', 'utf16le')],
+  ['UTF-16, the other way round', Buffer.from('\uFEFFNäme,€\nJürgen,„a“', 'utf16le').swap16()],
+])('reads %s', async (_what, bytes) => {
+  expect(await read(bytes)).toMatchObject({
+    columns: ['Näme', '€'],
+    previewRows: [['Jürgen', '„a“']],
+  });
+});
+
+test.each([
+  ['Name;City\nAda;1,5', 'This file has semicolons between its columns'],
+  ['Name\tCity\nAda\tRome', 'This file has tabs between its columns'],
+  ['A,B\n"two\nlines",\n\n"Ada" L,1\nBo,2\n', 'the row that begins in line 5'],
+  ['A,B\nAda,"1\nBo,2\n', 'the row that begins in line 2'],
+])('refuses %j', async (content, sentence) => {
+  await expect(read(content)).rejects.toThrow(sentence);
 });
 
 test.each(['', '""', '\n\n'])('%j holds nothing', async (content) => {

@@ -2,17 +2,19 @@ import Papa from 'papaparse';
 
 interface Options {
   newline?: string;
-  /** What a cell begins with that a spreadsheet would run. */
-  formula?: RegExp;
+  /** The signs, as in a regular expression, with which a cell begins that a spreadsheet would run. */
+  formulaSigns?: string;
 }
 
 /** Rows as CSV text. What a spreadsheet would run as a formula is written so that it stays a text. */
 export function toCsv(
   rows: readonly (readonly unknown[])[],
-  { newline = '\r\n', formula = /^[=+\-@\t\r]/ }: Options = {},
+  { newline = '\r\n', formulaSigns = '=+\\-@\\t\\r' }: Options = {},
 ): string {
   const cells = rows.map((row) => row.map(toText));
-  return Papa.unparse(cells, { newline, escapeFormulae: formula });
+  // A telephone number is no formula.
+  const escapeFormulae = new RegExp(`^(?![+-][\\d ().-]+$)[${formulaSigns}]`);
+  return Papa.unparse(cells, { newline, escapeFormulae });
 }
 
 /** Lists and records have no other form that can be read back. */

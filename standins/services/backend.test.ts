@@ -247,8 +247,9 @@ test('a lead table fills, takes more rows and has a column looked up', async () 
 
 test('a file becomes a table with its own columns, whose empty cells alone are looked up', async () => {
   const form = new FormData();
-  const csv =
-    '\uFEFFName,Website,E-mail\n"Çelik, Ltd",https://celik.example,ask@celik.example\nOak,,\n';
+  const text =
+    'Name,Website,E-mail\r"Çelik, Ltd",https://celik.example,ask@celik.example\r\nOak,,\r\n';
+  const csv = Buffer.from(text, 'latin1');
   form.append('file', new Blob([csv], { type: 'text/csv' }), 'leads.csv');
   form.append('identifier_idx', '1');
   const uploaded = await fetch(`${services.apiUrl}/lead-tables-v2/upload-dataset-csv`, {

@@ -28,7 +28,7 @@ export async function exportConnections(
   const rows = connections.map((one) => COLUMNS.map(([, field]) => one[field]));
   const csv = toCsv([COLUMNS.map(([name]) => name), ...rows], {
     newline: '\n',
-    formula: /^[=+\-@\t\r|]/,
+    formulaSigns: '=+\\-@\\t\\r|',
   });
   const filters = [{ name: 'CSV', extensions: ['csv'] }];
   const saved = await window.api.dialog.saveFile(csv, 'linkedin-connections.csv', filters);

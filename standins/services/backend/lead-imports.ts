@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import Papa from 'papaparse';
+import { readCsvFile } from '../../../bridge/shared/csv-file';
+import { messageOf } from '../../../bridge/shared/message-of';
 import { readForm, text } from '../http';
 import type { Store } from '../store';
 import type { Sheet } from './lead-tables';
@@ -15,9 +16,13 @@ export async function acceptCsv(call: BackendCall) {
   const form = await readForm(call);
   const file = form.get('file');
   if (!(file instanceof Blob)) throw new Refusal(422, 'The part "file" is missing');
-  // Decoding takes the mark off with which spreadsheets begin their files.
-  const { data } = Papa.parse<string[]>(await file.text(), { delimiter: ',' });
-  const [columns, ...rows] = data.filter((row) => row.some((cell) => cell !== ''));
+  const found: string[][] = [];
+  await readCsvFile(new Uint8Array(await file.arrayBuffer()), (cells) => found.push(cells)).catch(
+    (error) => {
+      throw new Refusal(422, messageOf(error));
+    },
+  );
+  const [columns, ...rows] = found;
   if (!columns) throw new Refusal(422, 'The file is empty');
   const identifier = Number(text(form.get('identifier_idx')) || 0);
   if (!(identifier in columns)) throw new Refusal(422, 'identifier_idx names no column');

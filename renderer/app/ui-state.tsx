@@ -2,10 +2,8 @@ import { createContext, type ReactNode, useContext, useMemo, useState } from 're
 import type { RunnableSkill } from '../../bridge/shared/running-skill';
 import type { AuthUser } from '../../bridge/sign-in';
 
-const ITEMS = ['home', 'chat', 'accounts', 'meetings', 'campaigns', 'skills', 'geo'] as const;
-
-/** What the main view can show beside its rail. */
-export type SidebarItemId = (typeof ITEMS)[number];
+/** What the main view can show beside its rail: "home", "chat" or a panel's name. */
+export type SidebarItemId = string;
 
 /** A line about something that ended while the user was elsewhere. */
 export interface Notice {
@@ -53,15 +51,22 @@ interface Props {
   user: AuthUser;
   /** Sends a prompt, or runs a skill, in the open conversation; false when it was refused. */
   send: (prompt: string | RunnableSkill) => Promise<boolean>;
+  /** Whether there is such a panel. Names come from links, too. */
+  isPanel?: (name: string) => boolean;
   children: ReactNode;
 }
 
+const anyPanel = () => true;
+
 /** Where the user is in the main view, and what any screen may ask of it. */
-export function UIProvider({ user, send, children }: Props) {
+export function UIProvider({ user, send, isPanel = anyPanel, children }: Props) {
   const [state, setState] = useState(START);
   const actions = useMemo(
-    () => createActions(user, send, (changes) => setState((before) => ({ ...before, ...changes }))),
-    [user, send],
+    () =>
+      createActions(user, send, isPanel, (changes) =>
+        setState((before) => ({ ...before, ...changes })),
+      ),
+    [user, send, isPanel],
   );
   return (
     <UIContext value={actions}>
@@ -73,6 +78,7 @@ export function UIProvider({ user, send, children }: Props) {
 function createActions(
   user: AuthUser,
   send: Props['send'],
+  isPanel: (name: string) => boolean,
   set: (changes: Partial<State>) => void,
 ) {
   return {
@@ -83,10 +89,13 @@ function createActions(
       set({ activeSidebarItem: 'chat', ...UNCOVERED });
       void send(prompt);
     },
-    /** Names come from links too: one that names nothing changes nothing. */
-    setActiveSidebarItem(name: string) {
-      const changes = destination(name);
-      if (changes) set({ ...UNCOVERED, ...changes });
+    /** A name that names nothing changes nothing. */
+    setActiveSidebarItem(name: SidebarItemId) {
+      // Routines live among the skills.
+      if (name === 'routines')
+        set({ ...UNCOVERED, activeSidebarItem: 'skills', skillsTab: 'scheduled' });
+      else if (name === 'home' || name === 'chat' || isPanel(name))
+        set({ ...UNCOVERED, activeSidebarItem: name, skillsTab: null });
     },
     /** Shows an account over whatever Accounts lists. */
     openAccount: (openAccountId: string) =>
@@ -122,13 +131,6 @@ function createActions(
     showActivity: (isActivityOpen: boolean) => set({ ...UNCOVERED, isActivityOpen }),
     closeSettings: () => set({ isSettingsOpen: false }),
   };
-}
-
-export function destination(name: string): Partial<State> | undefined {
-  // Routines live among the skills.
-  if (name === 'routines') return { activeSidebarItem: 'skills', skillsTab: 'scheduled' };
-  const item = ITEMS.find((id) => id === name);
-  return item && { activeSidebarItem: item, skillsTab: null };
 }
 
 /** What can be done with the view; never causes a redraw. */

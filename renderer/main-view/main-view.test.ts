@@ -1,18 +1,16 @@
 import { expect, test } from 'vitest';
-import { destination } from '../app/ui-state';
 import { mountedPanels } from './panels/panel-area';
+import { isPanel } from './panels/panels';
 
-test('links lead only to panels that exist; routines live among the skills', () => {
-  expect(destination('accounts')).toMatchObject({ activeSidebarItem: 'accounts' });
-  expect(destination('routines')).toMatchObject({
-    activeSidebarItem: 'skills',
-    skillsTab: 'scheduled',
-  });
-  expect(destination('toString')).toBeUndefined();
+const mounted = (...given: Parameters<typeof mountedPanels>) =>
+  mountedPanels(...given).map(([id]) => id);
+
+test('links lead only to panels that exist', () => {
+  expect(['accounts', 'toString', 'routines'].filter(isPanel)).toEqual(['accounts']);
 });
 
 test('visited panels stay, except those that begin anew each time', () => {
-  expect(mountedPanels('home', [])).toEqual([]);
-  expect(mountedPanels('geo', ['accounts', 'geo'])).toEqual(['accounts', 'geo']);
-  expect(mountedPanels('chat', ['accounts', 'geo'])).toEqual(['accounts']);
+  expect(mounted('home', [])).toEqual([]);
+  expect(mounted('geo', ['accounts', 'geo'])).toEqual(['accounts', 'geo']);
+  expect(mounted('chat', ['accounts', 'geo'])).toEqual(['accounts']);
 });

@@ -8,6 +8,7 @@ import { SetupWizard } from '../onboarding';
 import { SettingsPanel } from '../settings';
 import { FirstConnection } from './first-connection';
 import { NoticeLine } from './notice-line';
+import { isPanel } from './panels/panels';
 import { UnifiedView } from './unified-view';
 
 export interface SignedInAppProps {
@@ -33,7 +34,7 @@ function AppContent(props: SignedInAppProps) {
   useDesktopAnalytics();
   const { send } = useChat();
   return (
-    <UIProvider user={props.user} send={send}>
+    <UIProvider user={props.user} send={send} isPanel={isPanel}>
       <Screen {...props} />
       <NoticeLine />
     </UIProvider>

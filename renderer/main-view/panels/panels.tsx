@@ -1,8 +1,9 @@
+import { FileText, type LucideIcon, Rocket, Users, Zap } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { onDemand } from '../../app/on-demand';
-import type { SidebarItemId } from '../../app/ui-state';
 import { MeetingsPanel } from '../../meetings';
 import { GeoPanel } from '../../onboarding';
+import { RoutinesTab } from '../../routines';
 import { SkillsStudio } from '../../skills';
 import { RingSpinner } from '../../ui';
 
@@ -10,38 +11,51 @@ import { RingSpinner } from '../../ui';
  * A screen beside the chat. It takes no properties: what it needs of the view around it, it has from
  * `useUI()` and `useUIState()`.
  */
-export interface Panel {
+interface Panel {
+  label: string;
+  /** Where the rail has its button. Without a place only links lead to the panel. */
+  rail?: { group: 'PIPELINE' | 'INTELLIGENCE'; icon: LucideIcon };
   /** `kept` panels stay mounted once visited, with all they hold; others begin anew each time. */
   lifetime: 'kept' | 'while-open';
   Component: ComponentType;
 }
 
-export type PanelId = Exclude<SidebarItemId, 'home' | 'chat'>;
-
-const RoutinesTab = onDemand(
-  async () => (await import('../../routines')).RoutinesTab,
-  <RingSpinner />,
-);
-
 /**
- * Every panel beside the chat. What is large is loaded when it is first opened.
+ * Every panel beside the chat, by the name that links use, in the order of the rail. What is large is
+ * loaded when it is first opened.
  */
-export const panels: Record<PanelId, Panel> = {
+export const panels: Record<string, Panel> = {
+  meetings: {
+    label: 'Meetings',
+    rail: { group: 'PIPELINE', icon: FileText },
+    lifetime: 'kept',
+    Component: MeetingsPanel,
+  },
   accounts: {
+    label: 'Accounts',
+    rail: { group: 'PIPELINE', icon: Users },
     lifetime: 'kept',
     Component: onDemand(
       async () => (await import('../../accounts')).AccountsPanel,
       <RingSpinner />,
     ),
   },
-  meetings: { lifetime: 'kept', Component: MeetingsPanel },
-  skills: { lifetime: 'kept', Component: () => <SkillsStudio scheduled={<RoutinesTab />} /> },
   campaigns: {
+    label: 'Campaigns',
+    rail: { group: 'PIPELINE', icon: Rocket },
     lifetime: 'kept',
     Component: onDemand(
       async () => (await import('../../campaigns')).CampaignsPanel,
       <RingSpinner />,
     ),
   },
-  geo: { lifetime: 'while-open', Component: GeoPanel },
+  skills: {
+    label: 'Skills',
+    rail: { group: 'INTELLIGENCE', icon: Zap },
+    lifetime: 'kept',
+    Component: () => <SkillsStudio scheduled={<RoutinesTab />} />,
+  },
+  geo: { label: 'GEO', lifetime: 'while-open', Component: GeoPanel },
 };
+
+export const isPanel = (name: string) => Object.hasOwn(panels, name);

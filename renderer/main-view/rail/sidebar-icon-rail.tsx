@@ -1,40 +1,16 @@
-import {
-  FileText,
-  type LucideIcon,
-  MessageCircle,
-  Moon,
-  Rocket,
-  Settings,
-  Sun,
-  Users,
-  Zap,
-} from 'lucide-react';
-import { type ComponentProps, useEffect, useRef, useState } from 'react';
+import { MessageCircle, Moon, Settings, Sun } from 'lucide-react';
+import { type ComponentProps, Fragment, useEffect, useRef, useState } from 'react';
 import { tindralLogo } from '../../app/brand';
 import { useTheme } from '../../app/theme';
 import { type SidebarItemId, useUI, useUIState } from '../../app/ui-state';
 import { useUpdateStatus } from '../../app/use-update-status';
 import { useConnection, useTasks } from '../../chat';
 import { Tooltip } from '../../ui';
+import { panels } from '../panels/panels';
 import styles from './sidebar-icon-rail.module.css';
 import { railStatus } from './status';
 
-interface Item {
-  id: SidebarItemId;
-  label: string;
-  icon: LucideIcon;
-  tour?: string;
-}
-
-const topItems: Item[] = [{ id: 'chat', label: 'Chat', icon: MessageCircle }];
-const pipelineItems: Item[] = [
-  { id: 'meetings', label: 'Meetings', icon: FileText, tour: 'sidebar-meetings' },
-  { id: 'accounts', label: 'Accounts', icon: Users, tour: 'sidebar-accounts' },
-  { id: 'campaigns', label: 'Campaigns', icon: Rocket },
-];
-const intelligenceItems: Item[] = [
-  { id: 'skills', label: 'Skills', icon: Zap, tour: 'sidebar-skills' },
-];
+const GROUPS = ['PIPELINE', 'INTELLIGENCE'] as const;
 
 /** The way to every panel. It opens out under a resting pointer, over the panel beside it. */
 export function SidebarIconRail() {
@@ -47,22 +23,6 @@ export function SidebarIconRail() {
     open('home');
     ui.openSettings();
   };
-  const items = (list: Item[]) =>
-    list.map(({ id, label, icon: Icon, tour }) => (
-      <RailButton
-        key={id}
-        id={`nav-${id}`}
-        label={label}
-        isExpanded={isExpanded}
-        isCurrent={id === activeSidebarItem}
-        tour={tour}
-        hasNews={id === 'chat' && hasUnread}
-        onClick={() => open(id)}
-      >
-        <Icon aria-hidden />
-      </RailButton>
-    ));
-
   return (
     <div className={styles.column}>
       <nav className={styles.rail} aria-label="Main" data-expanded={isExpanded} {...hover}>
@@ -76,11 +36,37 @@ export function SidebarIconRail() {
         >
           <img src={tindralLogo} alt="Tindral" />
         </RailButton>
-        {items(topItems)}
-        <GroupHeader label="PIPELINE" />
-        {items(pipelineItems)}
-        <GroupHeader label="INTELLIGENCE" />
-        {items(intelligenceItems)}
+        <RailButton
+          id="nav-chat"
+          label="Chat"
+          isExpanded={isExpanded}
+          isCurrent={activeSidebarItem === 'chat'}
+          hasNews={hasUnread}
+          onClick={() => open('chat')}
+        >
+          <MessageCircle aria-hidden />
+        </RailButton>
+        {GROUPS.map((group) => (
+          <Fragment key={group}>
+            <GroupHeader label={group} />
+            {Object.entries(panels).map(
+              ([id, { label, rail }]) =>
+                rail?.group === group && (
+                  <RailButton
+                    key={id}
+                    id={`nav-${id}`}
+                    label={label}
+                    isExpanded={isExpanded}
+                    isCurrent={id === activeSidebarItem}
+                    tour={`sidebar-${id}`}
+                    onClick={() => open(id)}
+                  >
+                    <rail.icon aria-hidden />
+                  </RailButton>
+                ),
+            )}
+          </Fragment>
+        ))}
         <div className={styles.space} />
         <ThemeToggle isExpanded={isExpanded} />
         <RailButton

@@ -104,6 +104,22 @@ test('a rejected token is tried once more when the sign-in could be renewed', as
   expect(requests).toHaveLength(6);
 });
 
+test('what one user has asked for is over when the next one has signed in', async () => {
+  let userId = 'ada';
+  const source = {
+    getAccessToken: () => userId,
+    getUserId: () => userId,
+    getSession: async () => ({}),
+  };
+  const adas = new TindralApiClient(baseUrl, () => source);
+  const answer = adas.get('/consent-address');
+  userId = 'ben';
+  await expect(answer).rejects.toThrow('Session expired');
+  await expect(adas.post('/limits', {})).rejects.toThrow('Session expired');
+  await expect(adas.summarizeTask('hi')).rejects.toThrow('Session expired');
+  expect(requests.map(({ line }) => line)).toEqual(['GET /api/v1/consent-address']);
+});
+
 test('without a sign-in nothing is sent', async () => {
   await expect(clientWith({ token: null }).get('/things')).rejects.toThrow('Not authenticated');
   await expect(clientWith({ token: null }).summarizeTask('hi')).rejects.toThrow(

@@ -22,12 +22,19 @@ interface TokenSource {
   getUserId(): string | null;
 }
 
-/** The road to the backend: every call carries the signed-in user's token. */
+/**
+ * The road to the backend for whoever is signed in when the client is made. What that user has asked
+ * for is never done in the name of the next, and its answer reaches nobody else.
+ */
 export class TindralApiClient {
+  private readonly userId: string | null | undefined;
+
   constructor(
     readonly baseUrl: string,
     private readonly tokenSource: () => TokenSource | null = getAuthService,
-  ) {}
+  ) {
+    this.userId = tokenSource()?.getUserId();
+  }
 
   request<T = unknown>(
     method: string,
@@ -141,7 +148,6 @@ export class TindralApiClient {
   }
 
   private async send<T>(path: string, init: RequestInit, isRepeat = false): Promise<T> {
-    const userId = this.tokenSource()?.getUserId();
     const response = await fetch(this.baseUrl + path, {
       ...init,
       headers: { ...init.headers, Authorization: `Bearer ${this.token()}` },
@@ -149,19 +155,25 @@ export class TindralApiClient {
     if (response.status === 401) {
       // The sign-in renews a token that ran out; the repeat then carries the new one.
       const session = isRepeat ? null : await this.tokenSource()?.getSession();
-      // What one user has asked for is not done in the name of the next.
-      if (!session || this.tokenSource()?.getUserId() !== userId) throw new Error(SESSION_EXPIRED);
+      if (!session) throw new Error(SESSION_EXPIRED);
       return this.send(path, init, true);
     }
-    return payloadOf(response) as Promise<T>;
+    const payload = await payloadOf(response);
+    this.refuseOthers();
+    return payload as T;
   }
 
   private token(): string {
     const source = this.tokenSource();
     if (!source) throw new Error('Auth service not initialized');
+    this.refuseOthers();
     const token = source.getAccessToken();
     if (!token) throw new Error('Not authenticated');
     return token;
+  }
+
+  private refuseOthers(): void {
+    if (this.tokenSource()?.getUserId() !== this.userId) throw new Error(SESSION_EXPIRED);
   }
 }
 
@@ -182,14 +194,16 @@ async function payloadOf(response: Response): Promise<unknown> {
   return body?.data ?? body;
 }
 
-let client: TindralApiClient | null = null;
+let baseUrl: string | null = null;
 
-export function createApiClient(baseUrl: string): TindralApiClient {
-  client = new TindralApiClient(baseUrl);
-  return client;
+export function createApiClient(url: string): void {
+  baseUrl = url;
 }
 
-/** Nothing when start-up found no sign-in service configured. */
+/**
+ * The client of the user who is signed in now: work takes it when it is asked for, before it waits
+ * for anything. Nothing when start-up found no sign-in service configured.
+ */
 export function getApiClient(): TindralApiClient | null {
-  return client;
+  return baseUrl === null ? null : new TindralApiClient(baseUrl);
 }

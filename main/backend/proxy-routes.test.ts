@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { createApiClient } from './api-client';
+import { createApiClient, TindralApiClient } from './api-client';
 import { proxyApiRequest } from './proxy-channel';
 import { ALLOWED_PROXY_ROUTES, buildSafePath, isRouteAllowed } from './proxy-routes';
 
@@ -46,7 +46,8 @@ test.each([
 });
 
 test('the page reaches nothing else, whatever it asks for', async () => {
-  const request = vi.spyOn(createApiClient('http://backend.example'), 'request');
+  createApiClient('http://backend.example');
+  const request = vi.spyOn(TindralApiClient.prototype, 'request');
   request.mockResolvedValue('data');
   expect(await proxyApiRequest('GET', '/campaigns')).toEqual({ success: true, data: 'data' });
   expect(await proxyApiRequest('GET', '/admin')).toMatchObject({ success: false });

@@ -42,33 +42,36 @@ export const calendar: Service = {
  */
 export class GoogleConsent {
   private window: BrowserWindow | null = null;
-  private userId: string | undefined;
+  private userId: string | null | undefined;
   private opening: Promise<Done> | undefined;
 
   constructor(private readonly service: Service) {}
 
   /** Answers once the window is open; how the consent ends is told by an event. */
   open(authPath: string): Promise<Done> {
-    this.opening ??= this.bringUp(authPath)
+    if (this.opening) return this.opening;
+    const opening = this.bringUp(authPath)
       .catch((error): Done => {
         this.log('could not begin:', messageOf(error));
         return { success: false, error: messageOf(error) };
       })
       .finally(() => {
-        this.opening = undefined;
+        if (this.opening === opening) this.opening = undefined;
       });
-    return this.opening;
+    this.opening = opening;
+    return opening;
   }
 
   /** Whoever it was opened for has left. */
   close(): void {
+    this.opening = undefined;
     this.letGo()?.destroy();
   }
 
   private async bringUp(authPath: string): Promise<Done> {
     const client = getApiClient();
     if (!client) return { success: false, error: 'API client not initialized' };
-    const userId = (await getAuthService()?.getUser())?.id;
+    const userId = getAuthService()?.getUserId();
     if (this.window && this.userId === userId) {
       this.window.focus();
       return { success: true };

@@ -95,9 +95,9 @@ async function upload<Data>(
   type: string,
   fields?: Record<string, string | number | undefined>,
 ): Promise<Data> {
-  await sizeOf(filePath);
   const client = getApiClient();
   if (!client) throw new Error('Not connected to backend');
+  await sizeOf(filePath);
   const file = await openAsBlob(filePath, { type });
   return client.postMultipart<Data>(path, file, type, 'file', basename(filePath), fields);
 }

@@ -27,12 +27,12 @@ export async function prepareSignIn(): Promise<void> {
 
 /** Brings the agent's files up to date with the user's profile. */
 export async function preparePersonaFiles(): Promise<void> {
-  const client = getApiClient();
   const auth = getAuthService();
-  if (!client || !auth) return;
+  if (!auth) return;
   const write = async () => {
     const user = await auth.getUser();
-    if (!user) return;
+    const client = getApiClient();
+    if (!user || !client) return;
     await giveAgentTo(user);
     console.log('[Bootstrap] Fetching user profile for bootstrap files...');
     const profile = await client.getUserProfileComplete();

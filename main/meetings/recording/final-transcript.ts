@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import type { RecordingTrack, TranscriptionResult } from '../../../bridge/meetings';
+import { getApiClient } from '../../backend/api-client';
 import type { LiveTranscript } from './live-transcript';
 import { hasWords, mergeTracks, segmentsOf } from './merge-tracks';
 import { transcribeAudio } from './speech-to-text';
@@ -12,12 +13,14 @@ export async function transcribeRecording(
   paths: string[],
   live?: LiveTranscript,
 ): Promise<TranscriptionResult> {
+  // Writing it down can take minutes, in which another user may sign in.
+  const backend = getApiClient();
   const texts = await live?.texts();
-  if (texts) return answer(await mergeTracks(texts));
+  if (texts) return answer(await mergeTracks(texts, backend));
 
   const [mic, sys] = await Promise.all([trackText(paths, 'mic'), trackText(paths, 'sys')]);
   const isWhole = (mic ?? sys) !== undefined && mic !== null && sys !== null;
-  const segments = await mergeTracks({ mic: mic ?? '', sys: sys ?? '' });
+  const segments = await mergeTracks({ mic: mic ?? '', sys: sys ?? '' }, backend);
   if (isWhole && segments.length > 0) return answer(segments);
 
   const mixed = await textOf(paths.filter((path) => /^chunk-\d+\.webm$/i.test(basename(path))));

@@ -1,5 +1,5 @@
 import type { TranscriptSegment } from '../../../bridge/meetings';
-import { getApiClient } from '../../backend/api-client';
+import { getApiClient, type TindralApiClient } from '../../backend/api-client';
 import type { TrackTexts } from './live-transcript';
 
 interface TimedSegment extends TranscriptSegment {
@@ -17,17 +17,23 @@ const BACKEND_LIMIT_MS = 60_000;
  * One transcript of what the user and the others said. The microphone hears the others too, from the
  * loudspeaker: their words are left out of the user's.
  */
-export async function mergeTracks({ mic, sys }: TrackTexts): Promise<TranscriptSegment[]> {
+export async function mergeTracks(
+  { mic, sys }: TrackTexts,
+  backend = getApiClient(),
+): Promise<TranscriptSegment[]> {
   if (!hasWords(sys)) return segmentsOf(mic, 'You');
   if (!hasWords(mic)) return segmentsOf(sys, 'Speaker');
-  return (await mergedByBackend(mic, sys)) ?? mergedHere(mic, sys);
+  return (await mergedByBackend(mic, sys, backend)) ?? mergedHere(mic, sys);
 }
 
-async function mergedByBackend(mic: string, sys: string): Promise<TranscriptSegment[] | undefined> {
-  const client = getApiClient();
-  if (!client) return undefined;
+async function mergedByBackend(
+  mic: string,
+  sys: string,
+  backend: TindralApiClient | null,
+): Promise<TranscriptSegment[] | undefined> {
+  if (!backend) return undefined;
   try {
-    const { segments } = await client.request<{ segments?: TranscriptSegment[] }>(
+    const { segments } = await backend.request<{ segments?: TranscriptSegment[] }>(
       'POST',
       '/meetings/deduplicate',
       { mic_transcript: mic, sys_transcript: sys },

@@ -1,6 +1,5 @@
-import type { AgentMessageEvent } from '../../bridge/agent';
 import type { Routine } from '../../bridge/routines';
-import type { CronFiredEvent, HeartbeatSkippedEvent } from '../agent/gateway/gateway-frames';
+import type { GatewayEmitter } from '../agent/gateway/gateway-events';
 import { traceLog } from '../shell/debug-log';
 import { JOB_PREFIX } from './gateway-jobs';
 import { findByTag } from './prompt';
@@ -18,21 +17,21 @@ interface Listener {
  * Hears from the gateway how the routines' runs go. It tells a run's beginning, then its words as of
  * any run, and once more what nobody was there to read; any of these may be missing.
  */
-export function followRuns(client: NodeJS.EventEmitter, { store, runs, deliver }: Listener): void {
-  client.on('cron-fired', (event: CronFiredEvent) => {
+export function followRuns(client: GatewayEmitter, { store, runs, deliver }: Listener): void {
+  client.on('cron-fired', (event) => {
     const { jobId, jobName, runId, text = '' } = event;
     traceLog(`[IPC] Cron fired: jobId=${jobId} jobName=${jobName} runId=${runId}`);
     const routine = findRoutine(store.list(), event, text);
     if (routine) runs.start(routine, runId);
   });
 
-  client.on('message', ({ type, runId = '', content, data }: AgentMessageEvent) => {
+  client.on('message', ({ type, runId = '', content, data }) => {
     if (type === 'progress') return;
     const isStopped = (data as { aborted?: unknown } | undefined)?.aborted === true;
     runs.end(runId, content, type === 'error' || isStopped);
   });
 
-  client.on('heartbeat-skipped', (event: HeartbeatSkippedEvent) => {
+  client.on('heartbeat-skipped', (event) => {
     const { preview, reason, jobId, jobName, ts = Date.now() } = event;
     traceLog(
       `[IPC] Heartbeat skipped: reason=${reason} jobId=${jobId} jobName=${jobName} preview=${preview.slice(0, 80)}`,

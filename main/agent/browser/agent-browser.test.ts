@@ -1,17 +1,18 @@
 import { EventEmitter } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { GatewayEmitter, GatewayEventMap } from '../gateway/gateway-events';
 import { AgentBrowser } from './agent-browser';
 
 const area = { x: 0, y: 0, width: 900, height: 800 };
 const show = vi.fn(async () => true);
 const send = vi.fn();
 let close = () => {};
-let client: EventEmitter;
+let client: GatewayEmitter;
 let browser: AgentBrowser;
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
-  client = new EventEmitter();
+  client = new EventEmitter<GatewayEventMap>();
   browser = new AgentBrowser({
     window: { show, noticeClosing: (onClosed) => (close = onClosed), ignoreClosing: () => {} },
     registry: { taskOf: (runId) => (runId === 'r' ? 'x' : undefined) },

@@ -1,9 +1,9 @@
 import { screen } from 'electron';
-import type { AgentMessageEvent } from '../../../bridge/agent';
 import type { SafeSend } from '../../shell/channels';
 import { debugLog } from '../../shell/debug-log';
 import { wait } from '../../shell/time-limit';
 import { getMainWindow } from '../../shell/window';
+import type { GatewayEmitter } from '../gateway/gateway-events';
 import type { BrowserActionEvent } from '../gateway/gateway-frames';
 import type { RunRegistry } from '../turns/run-registry';
 import type { AgentBrowserWindow, Bounds } from './browser-window';
@@ -30,9 +30,9 @@ export class AgentBrowser {
 
   constructor(private readonly deps: AgentBrowserDeps) {}
 
-  listenTo(client: NodeJS.EventEmitter): void {
-    client.on('browser-action', (action: BrowserActionEvent) => void this.noteAction(action));
-    client.on('message', ({ type, runId }: AgentMessageEvent) => {
+  listenTo(client: GatewayEmitter): void {
+    client.on('browser-action', (action) => void this.noteAction(action));
+    client.on('message', ({ type, runId }) => {
       if (type !== 'progress' && runId) this.noteEnd(runId);
     });
     client.on('connected', () => this.forgetRuns());

@@ -114,11 +114,11 @@ test('a reconnect within the grace goes unnoticed', async () => {
   await client.connect();
   const disconnected = vi.fn();
   client.on('disconnected', disconnected);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   gateway.dropSocket();
   await expect.poll(() => client.isConnected()).toBe(false);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   await client.connect();
-  vi.advanceTimersByTime(5000);
+  vi.advanceTimersByTime(3000);
   expect(disconnected).not.toHaveBeenCalled();
 });
 

@@ -8,7 +8,7 @@ import { GATEWAY_PORT } from './gateway-process';
 
 /** The application's line to the agent: sends its messages, emits what it says and does. */
 export class GatewayClient extends GatewayConnection {
-  private readonly events = new GatewayEvents((name, payload) => this.emit(name, payload));
+  private readonly events = new GatewayEvents(this);
 
   constructor(
     gatewayUrl: string,

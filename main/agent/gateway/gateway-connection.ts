@@ -3,6 +3,7 @@ import { type RawData, WebSocket } from 'ws';
 import { debugLog } from '../../shell/debug-log';
 import { FramePace } from './frame-pace';
 import { FrameReader } from './frame-reader';
+import type { GatewayEventMap } from './gateway-events';
 import type { GatewayEventFrame, GatewayFrame, GatewayRequestFrame } from './gateway-frames';
 
 const HANDSHAKE_DELAY_MS = 100;
@@ -24,10 +25,9 @@ interface Attempt {
 
 /**
  * The one WebSocket to the agent gateway: handshake, requests and their answers, and the check that
- * the other side still lives. It never reconnects by itself. Emits "connected", "disconnected" (when
- * a closed socket was not replaced within three seconds) and "error".
+ * the other side still lives. It never reconnects by itself.
  */
-export abstract class GatewayConnection extends EventEmitter {
+export abstract class GatewayConnection extends EventEmitter<GatewayEventMap> {
   private socket: WebSocket | null = null;
   private connected = false;
   private readonly reader = new FrameReader();

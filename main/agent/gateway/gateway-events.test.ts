@@ -5,10 +5,18 @@ let heard: [string, Record<string, unknown>][];
 let events: GatewayEvents;
 beforeEach(() => {
   heard = [];
-  const emit = (name: string, payload: object) => heard.push([name, { ...payload }]);
-  events = new GatewayEvents(emit, () => {});
+  events = new GatewayEvents(
+    listener((name, payload) => heard.push([name, { ...payload }])),
+    () => {},
+  );
 });
 
+const listener = (hear: (name: string, payload: object) => void) => ({
+  emit: (name: unknown, ...[payload]: unknown[]) => {
+    hear(String(name), Object(payload));
+    return true;
+  },
+});
 const agent = (stream: string, data: object, runId = 'r') =>
   events.handle({ type: 'event', event: 'agent', payload: { runId, stream, data } });
 const chat = (state: string, runId = 'r') =>
@@ -107,7 +115,10 @@ test('what a routine said counts only when nobody got it', () => {
 
 test('odd events are passed over', () => {
   const log = vi.fn();
-  events = new GatewayEvents(() => heard.push(['any', {}]), log);
+  events = new GatewayEvents(
+    listener(() => heard.push(['any', {}])),
+    log,
+  );
   agent('assistant', { text: 42 });
   events.handle({ type: 'event', event: 'agent', payload: { stream: 'assistant' } });
   events.handle({ type: 'event', event: 'chat' });

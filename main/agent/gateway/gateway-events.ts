@@ -1,3 +1,4 @@
+import type { EventEmitter } from 'node:events';
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import { traceLog } from '../../shell/debug-log';
 import { briefJson } from '../brief-json';
@@ -14,19 +15,22 @@ import type {
   HeartbeatSkippedEvent,
 } from './gateway-frames';
 
-interface GatewayEventMap {
-  message: AgentMessageEvent;
-  'tool-call': ToolCallEvent;
-  'browser-action': BrowserActionEvent;
-  'cron-fired': CronFiredEvent;
-  'heartbeat-skipped': HeartbeatSkippedEvent;
+/** All that can be heard of the agent, by name, with what each event brings. */
+export interface GatewayEventMap {
+  connected: [];
+  /** A connection that dropped was not replaced within three seconds. */
+  disconnected: [];
+  error: [Error];
+  message: [AgentMessageEvent];
+  'tool-call': [ToolCallEvent];
+  'browser-action': [BrowserActionEvent];
+  'cron-fired': [CronFiredEvent];
+  'heartbeat-skipped': [HeartbeatSkippedEvent];
   /** Whatever the gateway says that this application doesn't know. */
-  event: GatewayEventFrame;
+  event: [GatewayEventFrame];
 }
-type Emit = <Name extends keyof GatewayEventMap>(
-  name: Name,
-  payload: GatewayEventMap[Name],
-) => void;
+/** Where features put their listeners. */
+export type GatewayEmitter = EventEmitter<GatewayEventMap>;
 
 interface Run {
   /** The text of the turns that are over, ready to put the current one behind it. */
@@ -49,7 +53,7 @@ export class GatewayEvents {
   private readonly ended = new Map<string, 'result' | 'error'>();
 
   constructor(
-    private readonly emit: Emit,
+    private readonly client: Pick<GatewayEmitter, 'emit'>,
     private readonly log = traceLog,
   ) {}
 
@@ -69,14 +73,22 @@ export class GatewayEvents {
         ...payload,
         ...(payload.payload as object),
       } as CronFiredEvent;
-      this.emit('cron-fired', { jobId, jobName, runId, text });
+      this.client.emit('cron-fired', { jobId, jobName, runId, text });
     } else if (event === 'heartbeat') {
       const { status, ...rest } = payload as unknown as HeartbeatSkippedEvent & { status?: string };
       if (status !== 'skipped' || typeof rest.preview !== 'string' || !rest.preview) return;
       const { preview, ts, reason, jobId, jobName, runId, durationMs } = rest;
-      this.emit('heartbeat-skipped', { preview, ts, reason, jobId, jobName, runId, durationMs });
+      this.client.emit('heartbeat-skipped', {
+        preview,
+        ts,
+        reason,
+        jobId,
+        jobName,
+        runId,
+        durationMs,
+      });
     } else if (event !== 'tick' && event !== 'health') {
-      this.emit('event', frame);
+      this.client.emit('event', frame);
     }
   }
 
@@ -164,12 +176,12 @@ export class GatewayEvents {
     const { turn } = this.runOf(runId);
     const action = parseBrowserAction(tool, input, turn.slice(-SAYINGS_LENGTH));
     const call = { tool, input, output, runId, sessionKey, ...action };
-    if (isBrowserTool(tool)) this.emit('browser-action', call);
-    this.emit('tool-call', { ...call, timestamp: Date.now() });
+    if (isBrowserTool(tool)) this.client.emit('browser-action', call);
+    this.client.emit('tool-call', { ...call, timestamp: Date.now() });
   }
 
   private emitProgress({ runId, sessionKey }: AgentEventPayload, content: string, data: unknown) {
-    this.emit('message', { type: 'progress', content, runId, sessionKey, data });
+    this.client.emit('message', { type: 'progress', content, runId, sessionKey, data });
   }
 
   /** The gateway tells a run's end more than once; the first telling carries the text. */
@@ -177,14 +189,14 @@ export class GatewayEvents {
     const { runId, sessionKey } = from;
     if (this.ended.has(runId)) return;
     this.rememberEnd(runId, 'result');
-    this.emit('message', { type: 'result', content, runId, sessionKey, data });
+    this.client.emit('message', { type: 'result', content, runId, sessionKey, data });
   }
 
   private emitError(payload: AgentEventPayload, content: string): void {
     const { runId, sessionKey } = payload;
     this.forget(runId);
     this.rememberEnd(runId, 'error');
-    this.emit('message', { type: 'error', content, runId, sessionKey, data: payload });
+    this.client.emit('message', { type: 'error', content, runId, sessionKey, data: payload });
   }
 
   private rememberEnd(runId: string, how: 'result' | 'error'): void {

@@ -1,4 +1,5 @@
 import type { GatewayClient } from './gateway-client';
+import type { GatewayEmitter } from './gateway-events';
 
 /** How long a message waits for a gateway that is on its way back. */
 const RECONNECT_WAIT_MS = 8_000;
@@ -10,7 +11,7 @@ export class GatewayLink {
 
   constructor(
     private readonly client: Pick<GatewayClient, 'connect' | 'disconnect' | 'isConnected'> &
-      Pick<NodeJS.EventEmitter, 'on' | 'off'>,
+      Pick<GatewayEmitter, 'on' | 'off'>,
     private readonly token: string,
     /** The connection did not return: from here on it is the page that tries. */
     private readonly onLost: () => void,

@@ -1,5 +1,5 @@
-import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import { briefText } from '../brief-json';
+import type { GatewayEmitter } from '../gateway/gateway-events';
 
 const AUTH_REFRESH_COOLDOWN_MS = 10_000;
 /** A refusal is short: longer texts are pages and rows, which may speak of anything. */
@@ -14,9 +14,9 @@ export class SignInFailsafe {
 
   constructor(private readonly refresh: () => Promise<unknown>) {}
 
-  listenTo(client: NodeJS.EventEmitter): void {
-    client.on('tool-call', ({ output }: ToolCallEvent) => this.handlePossibleAuthFailure(output));
-    client.on('message', ({ type, content }: AgentMessageEvent) => {
+  listenTo(client: GatewayEmitter): void {
+    client.on('tool-call', ({ output }) => this.handlePossibleAuthFailure(output));
+    client.on('message', ({ type, content }) => {
       if (type === 'error') void this.handlePossibleAuthFailure(content);
     });
   }

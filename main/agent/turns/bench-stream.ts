@@ -34,10 +34,7 @@ export async function timePerStreamEvent(replyLength: number): Promise<number> {
 class Line extends GatewayConnection {
   private worked = 0;
   private isTimed = false;
-  private readonly events = new GatewayEvents(
-    (name, payload) => this.emit(name, payload),
-    () => {},
-  );
+  private readonly events = new GatewayEvents(this, () => {});
 
   constructor() {
     super('ws://127.0.0.1');

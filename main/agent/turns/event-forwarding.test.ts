@@ -2,13 +2,14 @@ import { EventEmitter } from 'node:events';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Done } from '../../../bridge/results';
 import type { SafeSend } from '../../shell/channels';
+import type { GatewayEmitter, GatewayEventMap } from '../gateway/gateway-events';
 import { LongJobs } from '../progress/long-jobs';
 import { jobsWithoutBackend } from '../progress/test-jobs';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
 
 let registry: RunRegistry;
-let client: EventEmitter & { isConnected(): boolean };
+let client: GatewayEmitter & { isConnected(): boolean };
 let sent: [string, Record<string, unknown>][];
 let isGatewayReady: boolean;
 let listen: (jobs: LongJobs) => void;
@@ -16,7 +17,7 @@ const clearModelCooldown = vi.fn();
 const onAnswer = vi.fn();
 beforeEach(() => {
   registry = new RunRegistry();
-  client = Object.assign(new EventEmitter(), { isConnected: () => true });
+  client = Object.assign(new EventEmitter<GatewayEventMap>(), { isConnected: () => true });
   sent = [];
   isGatewayReady = true;
   const send: SafeSend = (channel, ...[payload]) =>

@@ -2,6 +2,7 @@ import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import type { SafeSend } from '../../shell/channels';
 import { debugLog, traceLog } from '../../shell/debug-log';
 import { briefText } from '../brief-json';
+import type { GatewayEmitter } from '../gateway/gateway-events';
 import { makeRoom } from '../make-room';
 import type { LongJobs } from '../progress/long-jobs';
 import { AgentText } from './agent-text';
@@ -28,19 +29,19 @@ export class EventForwarding {
   constructor(private readonly deps: ForwardingDeps) {}
 
   /** Several features listen to the same client; this one is put on it first. */
-  listenTo(client: NodeJS.EventEmitter & { isConnected(): boolean }): void {
+  listenTo(client: GatewayEmitter & { isConnected(): boolean }): void {
     const { send, registry } = this.deps;
     // A run can end unheard, while the connection is away for a moment.
     registry.onExpired = (taskId) => this.deps.jobs.noteRunEnd(taskId);
-    client.on('message', (event: AgentMessageEvent) => this.forwardMessage(event));
-    client.on('tool-call', (event: ToolCallEvent) => this.forwardToolCall(event));
+    client.on('message', (event) => this.forwardMessage(event));
+    client.on('tool-call', (event) => this.forwardToolCall(event));
     client.on('connected', () => {
       registry.doubtRuns();
       this.deps.jobs.noteConnected();
       send('agent:status', { connected: true });
     });
     client.on('disconnected', () => this.handleDisconnect());
-    client.on('error', ({ message }: Error) => {
+    client.on('error', ({ message }) => {
       if (!client.isConnected()) return;
       send('agent:message', { type: 'error', content: `Connection error: ${message}` });
     });

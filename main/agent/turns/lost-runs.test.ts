@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { afterEach, expect, test, vi } from 'vitest';
+import type { GatewayEventMap } from '../gateway/gateway-events';
 import { jobsWithoutBackend } from '../progress/test-jobs';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
@@ -20,7 +21,7 @@ test('a search that has no dataset yet ends with a run that ended unheard', () =
     clearModelCooldown: () => {},
     onAnswer: () => {},
   });
-  const client = Object.assign(new EventEmitter(), { isConnected: () => true });
+  const client = Object.assign(new EventEmitter<GatewayEventMap>(), { isConnected: () => true });
   forwarding.listenTo(client);
   registry.startSweep();
   registry.bind('desktop-1-a', sessionKey);
@@ -46,7 +47,7 @@ test('runs of a gateway that has ended are over and say so; a router reply goes 
     clearModelCooldown: () => {},
     onAnswer: () => {},
   });
-  const client = Object.assign(new EventEmitter(), { isConnected: () => true });
+  const client = Object.assign(new EventEmitter<GatewayEventMap>(), { isConnected: () => true });
   forwarding.listenTo(client);
   forwarding.endLostRuns();
   const sessionKey = '6f0c1d5e-0000-4000-8000-000000000001';

@@ -6,6 +6,8 @@ export interface ProxyResult {
   success: boolean;
   data?: unknown;
   error?: string;
+  /** The backend's, when it has refused the call. */
+  status?: number;
 }
 
 export const tindral = {

@@ -68,13 +68,10 @@ export function registerAgentChannels(): void {
   registerConnectionChannels(link, client, jobs);
 }
 
-/** A backend that doesn't answer must not end what looks at it again and again. */
-const READ_LIMIT_MS = 15_000;
-
 async function readBackend(path: string): Promise<unknown> {
   const client = getApiClient();
   if (!client) throw new Error('No backend is configured');
-  return client.request('GET', path, undefined, AbortSignal.timeout(READ_LIMIT_MS));
+  return client.get(path);
 }
 
 function registerConversationChannels(turns: ChatTurns): void {

@@ -37,9 +37,8 @@ export async function sendReport({ action, userId }: Report): Promise<boolean> {
   const client = getApiClient();
   if (!client || !process.env.TINDRAL_API_URL) return false;
   if (userId && userId !== getAuthService()?.getUserId()) return false;
-  const limit = AbortSignal.timeout(SEND_LIMIT_MS);
   try {
-    await runUnheard(() => client.request('POST', '/analytics/log-action', action, limit));
+    await runUnheard(() => client.request('POST', '/analytics/log-action', action, SEND_LIMIT_MS));
     return true;
   } catch {
     return false;

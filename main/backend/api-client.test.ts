@@ -9,23 +9,27 @@ import { clearByokConfig, setByokConfig } from '../agent/own-key/own-key';
 import { checkBackendHealth, TindralApiClient } from './api-client';
 
 let baseUrl: string;
+let isSilent = false;
 let replies: [status: number, body: string][];
 let requests: { line: string; headers: IncomingMessage['headers']; body: string }[];
 const server = createServer(async (request, response) => {
   let body = '';
   for await (const chunk of request) body += chunk;
   requests.push({ line: `${request.method} ${request.url}`, headers: request.headers, body });
+  if (isSilent) return;
   const [status, text] = replies.shift() ?? [200, '{}'];
   response.writeHead(status).end(status === 204 ? undefined : text);
 });
 
 beforeEach(async () => {
+  isSilent = false;
   replies = [];
   requests = [];
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}/api/v1`;
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.unstubAllEnvs();
   server.closeAllConnections();
   return new Promise((resolve) => server.close(resolve));
@@ -73,9 +77,27 @@ test.each<[string, number, string, unknown]>([
   else expect(await answer).toEqual(expected);
 });
 
-test('a body that should be JSON and is not fails', async () => {
+test('a refusal keeps its status', async () => {
+  replies = [[429, '{"detail":"slow down"}']];
+  await expect(clientWith().get('/things')).rejects.toMatchObject({ status: 429 });
+});
+
+test('a page of the network in place of an answer is a matter of the connection', async () => {
   replies = [[200, '<html>']];
-  await expect(clientWith().get('/things')).rejects.toThrow(SyntaxError);
+  await expect(clientWith().get('/things')).rejects.toThrow(/network/);
+});
+
+test('reading ends when no answer comes; a change may take longer', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  isSilent = true;
+  const ended: string[] = [];
+  const note = (what: string) => () => void ended.push(what);
+  const reading = clientWith().get('/things').catch(note('reading'));
+  clientWith().post('/things', {}).catch(note('change'));
+  await vi.waitUntil(() => requests.length === 2);
+  vi.advanceTimersByTime(30_000);
+  await reading;
+  expect(ended).toEqual(['reading']);
 });
 
 test('a rejected token is tried once more when the sign-in could be renewed', async () => {

@@ -1,3 +1,4 @@
+import { BackendRefusal } from '../../bridge/shared/backend-refusal';
 import { messageOf } from '../../bridge/shared/message-of';
 import type { CompleteProfile, UserProfile } from '../../bridge/user';
 import { getAuthService } from '../sign-in/auth-service';
@@ -13,6 +14,8 @@ export type { HaikuCompletionParams } from './model-completion';
 
 /** Changes of a profile wait for one another, so none may take for ever. */
 const PROFILE_LIMIT_MS = 15_000;
+/** Somebody waits for what is read. Changes, uploads and the model take as long as they take. */
+const READ_LIMIT_MS = 20_000;
 const SESSION_EXPIRED = 'Session expired - please log in again';
 
 /** What the client needs of the sign-in; the session service fits. */
@@ -40,14 +43,16 @@ export class TindralApiClient {
     method: string,
     path: string,
     body?: unknown,
-    signal?: AbortSignal,
+    limitMs = method.toUpperCase() === 'GET' ? READ_LIMIT_MS : undefined,
   ): Promise<T> {
-    return this.send(path, {
-      signal,
-      method: method.toUpperCase(),
-      headers: { 'Content-Type': 'application/json' },
-      ...(body ? { body: JSON.stringify(body) } : {}),
-    });
+    return inTime(limitMs, (signal) =>
+      this.send(path, {
+        signal,
+        method: method.toUpperCase(),
+        headers: { 'Content-Type': 'application/json' },
+        ...(body ? { body: JSON.stringify(body) } : {}),
+      }),
+    );
   }
 
   get<T = unknown>(path: string): Promise<T> {
@@ -97,7 +102,7 @@ export class TindralApiClient {
   }
 
   updateUserProfile(fields: Partial<UserProfile>): Promise<unknown> {
-    return this.request('PUT', '/users/profile', fields, AbortSignal.timeout(PROFILE_LIMIT_MS));
+    return this.request('PUT', '/users/profile', fields, PROFILE_LIMIT_MS);
   }
 
   async sendWelcomeEmail(): Promise<{ success: boolean }> {
@@ -177,6 +182,26 @@ export class TindralApiClient {
   }
 }
 
+/** The backend took longer than somebody would wait. */
+export class NoAnswer extends Error {
+  override message = 'ETIMEDOUT: no answer of the backend';
+}
+
+/** Gives up a request that isn't answered within the limit, if there is one. */
+async function inTime<T>(
+  limitMs: number | undefined,
+  ask: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const abort = new AbortController();
+  const giveUp = () => abort.abort(new NoAnswer());
+  const timer = limitMs && setTimeout(giveUp, limitMs);
+  try {
+    return await ask(abort.signal);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
 /** Reads the backend's envelope: what it holds, or the failure it tells of. */
 async function payloadOf(response: Response): Promise<unknown> {
   if (response.status === 204) return null;
@@ -184,12 +209,14 @@ async function payloadOf(response: Response): Promise<unknown> {
   let body: { success?: unknown; data?: unknown; error?: unknown } | null;
   try {
     body = JSON.parse(text);
-  } catch (error) {
-    throw response.ok ? error : new Error('Request failed');
+  } catch {
+    if (!response.ok) throw new BackendRefusal(response.status);
+    // Such as the sign-in page of a hotel.
+    throw new Error('Somebody else on the network answered in place of the backend');
   }
   if (!response.ok || body?.success === false) {
     const message = body?.error;
-    throw new Error(typeof message === 'string' && message ? message : 'Request failed');
+    throw new BackendRefusal(response.status, typeof message === 'string' ? message : '');
   }
   return body?.data ?? body;
 }

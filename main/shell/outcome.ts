@@ -1,4 +1,5 @@
 import type { Outcome } from '../../bridge/results';
+import { BackendRefusal } from '../../bridge/shared/backend-refusal';
 import { messageOf } from '../../bridge/shared/message-of';
 
 type Told<Fields> = Outcome<Fields extends object ? Fields : unknown>;
@@ -12,6 +13,7 @@ export async function outcomeOf<Fields>(
     return { success: true, ...(await work()) } as Told<Fields>;
   } catch (error) {
     onFailure(messageOf(error));
-    return { success: false, error: messageOf(error) };
+    const status = error instanceof BackendRefusal ? { status: error.status } : {};
+    return { success: false, error: messageOf(error), ...status };
   }
 }

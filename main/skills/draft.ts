@@ -7,7 +7,7 @@ import {
   type SkillCategory,
   type SkillDraftFields,
 } from '../../bridge/skills';
-import { getApiClient } from '../backend/api-client';
+import { getApiClient, NoAnswer } from '../backend/api-client';
 
 const ANSWER_LIMIT_MS = 90_000;
 
@@ -34,11 +34,17 @@ const CATEGORY_ALIASES: Record<string, SkillCategory> = {
 export async function generateSkill(goal: string): Promise<SkillDraftFields> {
   const client = getApiClient();
   if (!client) throw new Error('Not connected to Tindral backend');
-  const limit = AbortSignal.timeout(ANSWER_LIMIT_MS);
   const answer = await client
-    .request<{ content?: unknown }>('POST', '/chat/message', { message: promptFor(goal) }, limit)
+    .request<{ content?: unknown }>(
+      'POST',
+      '/chat/message',
+      { message: promptFor(goal) },
+      ANSWER_LIMIT_MS,
+    )
     .catch((error) => {
-      throw limit.aborted ? new Error('The AI did not answer in time. Try again.') : error;
+      throw error instanceof NoAnswer
+        ? new Error('The AI did not answer in time. Try again.')
+        : error;
     });
   const value = extractJSON(typeof answer?.content === 'string' ? answer.content : '');
   if (value === undefined) throw new Error('Could not parse skill fields from AI response');

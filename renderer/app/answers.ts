@@ -1,11 +1,17 @@
 import type { BridgeApi } from '../../bridge';
 import type { Done } from '../../bridge/results';
+import { BackendRefusal } from '../../bridge/shared/backend-refusal';
 import type { UserProfile } from '../../bridge/user';
+
+/** A failure that came over the bridge, as the error that it was. */
+export function errorOf({ error, status }: { error?: string; status?: number }): Error {
+  return status ? new BackendRefusal(status, error) : new Error(error || 'Request failed');
+}
 
 /** What the main process has refused becomes an error, for whoever handles those. */
 export async function accepted<Answer extends Done>(asked: Answer | Promise<Answer>) {
   const answer = await asked;
-  if (!answer.success) throw new Error(answer.error);
+  if (!answer.success) throw errorOf(answer);
   return answer as Extract<Answer, { success: true }>;
 }
 

@@ -1,3 +1,4 @@
+import { BackendRefusal } from '../../bridge/shared/backend-refusal';
 import { messageOf } from '../../bridge/shared/message-of';
 
 interface FriendlyError {
@@ -25,7 +26,7 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     },
   ],
   [
-    /ended without a reply/i,
+    /ended without (a reply|sending any chunks)/i,
     {
       title: 'No Reply',
       message: 'Tindral finished without a reply.',
@@ -161,30 +162,33 @@ const FALLBACK: FriendlyError = {
 };
 
 export function getFriendlyErrorMessage(error: unknown): FriendlyError {
-  return findPattern(messageOf(error))?.[1] ?? FALLBACK;
+  return patternOf(error)?.[1] ?? FALLBACK;
 }
 
 /** One line for the user in place of a technical text. */
-export function formatFriendlyError(technicalError: string): string {
+export function formatFriendlyError(technicalError: unknown): string {
   const { message, suggestion } = getFriendlyErrorMessage(technicalError);
   return `${message} ${suggestion}`;
 }
 
 /** What to tell of a failure: sentences meant for people as they are, technical texts in friendly words. */
 export function errorText(error: unknown, fallback = FALLBACK.message): string {
-  const text = messageOf(error ?? '');
-  return isTechnicalError(text) ? formatFriendlyError(text) : text || fallback;
+  return isTechnicalError(error) ? formatFriendlyError(error) : messageOf(error ?? '') || fallback;
 }
 
 /** The same without a suggestion, where what to do stands beside it. */
 export function briefErrorText(error: unknown): string {
-  const text = messageOf(error);
-  return isTechnicalError(text) ? getFriendlyErrorMessage(text).message : text;
+  return patternOf(error)?.[1].message ?? messageOf(error);
 }
 
 /** Only for texts known to be errors: "Found 500 companies" looks technical too. */
-export function isTechnicalError(text: string): boolean {
-  return findPattern(text) !== undefined;
+export function isTechnicalError(error: unknown): boolean {
+  return patternOf(error) !== undefined;
+}
+
+function patternOf(error: unknown) {
+  const isMute = error instanceof BackendRefusal && error.isWithoutWords();
+  return findPattern(isMute ? String(error.status) : messageOf(error));
 }
 
 /** A name in a sentence; what follows a colon is a reason, or a value in JSON. */

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../bridge/shared/message-of';
+import { errorText } from '../app/friendly-errors';
 
 export type GoogleSignIn = ReturnType<typeof useGoogleSignIn>;
 
@@ -33,7 +34,7 @@ export function useGoogleSignIn(showError: (text: string) => void) {
     );
     if (error === undefined || own !== attempt.current) return;
     end();
-    if (!error.includes('cancelled')) showError(error);
+    if (!error.includes('cancelled')) showError(errorText(error));
   };
 
   const cancel = async () => {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { messageOf } from '../../bridge/shared/message-of';
+import { errorText } from '../app/friendly-errors';
 
 /**
  * Runs a form's request: clears the last error, says that it is busy, and shows what went wrong.
@@ -11,9 +11,10 @@ export function useTask(showError: (text: string) => void) {
     showError('');
     setBusy(true);
     try {
-      showError((await request()) ?? '');
+      const problem = await request();
+      if (problem) showError(errorText(problem));
     } catch (error) {
-      showError(messageOf(error));
+      showError(errorText(error));
     } finally {
       setBusy(false);
     }

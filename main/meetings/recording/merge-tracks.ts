@@ -37,7 +37,7 @@ async function mergedByBackend(
       'POST',
       '/meetings/deduplicate',
       { mic_transcript: mic, sys_transcript: sys },
-      AbortSignal.timeout(BACKEND_LIMIT_MS),
+      BACKEND_LIMIT_MS,
     );
     return segments?.length ? segments : undefined;
   } catch (error) {

@@ -1,7 +1,9 @@
+import { errorOf } from '../answers';
+
 /** Sends one request to the backend and yields its answer's payload; fails with the reason. */
 export async function call(method: string, path: string, body?: unknown): Promise<unknown> {
   const result = await window.api.tindral.apiProxy(method, path, body);
-  if (!result.success) throw new Error(result.error || 'Request failed');
+  if (!result.success) throw errorOf(result);
   return result.data;
 }
 

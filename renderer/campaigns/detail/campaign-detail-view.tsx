@@ -155,7 +155,7 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
 
 function whyMissing(error: Error | null): string {
   if (!error) return 'We couldn’t find this campaign. It may have been deleted.';
-  return isTechnicalError(error.message)
+  return isTechnicalError(error)
     ? 'We couldn’t load this campaign. Check your connection and try again.'
     : errorText(error);
 }

@@ -1,5 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { BackendRefusal } from '../../../bridge/shared/backend-refusal';
+import { errorText } from '../../app/friendly-errors';
 import { createCalendarEvent } from '../../app/rest';
 import { useGoogleConsent } from '../../settings';
 import { Banner, Button, TextField, useEscape, useFocusInside } from '../../ui';
@@ -32,11 +34,14 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
     mutationFn: async () => createCalendarEvent(toRequest(event)),
     onMutate: () => setError(''),
     onSuccess: onCreated,
-    onError: ({ message }) => {
-      const isRefused = /write access|403/.test(message);
+    onError: (error) => {
+      const isForbidden = error instanceof BackendRefusal && error.status === 403;
+      const isRefused = isForbidden || /write access|403/.test(error.message);
       if (isRefused) setNeedsAccess(true);
       setError(
-        isRefused ? 'Write access required to create events.' : message || 'Failed to create event',
+        isRefused
+          ? 'Write access required to create events.'
+          : errorText(error, 'Failed to create event'),
       );
     },
   });

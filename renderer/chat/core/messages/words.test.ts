@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { BackendRefusal } from '../../../../bridge/shared/backend-refusal';
 import { isStopIntent } from '../../../../bridge/shared/stop-intent';
 import { errorText, getFriendlyErrorMessage, needsBrowserHelp } from '../../../app/friendly-errors';
 import type { AgentMessage, ChatMessage } from '../types';
@@ -41,6 +42,12 @@ test.each([
   ['Request failed, reason: "socket hang up"', false],
 ])('%s – is a sentence for people: %s', (text, isSentence) => {
   expect(errorText(text) === text).toBe(isSentence);
+});
+
+test('a refusal without words is told by its status', () => {
+  expect(errorText(new BackendRefusal(429))).toMatch(/^You're moving faster/);
+  expect(errorText(new BackendRefusal(503))).toMatch(/^Tindral hit a bump/);
+  expect(errorText(new BackendRefusal(500, 'No seats left'))).toBe('No seats left');
 });
 
 test.each([

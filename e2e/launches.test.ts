@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { expect, test } from 'vitest';
 import { launchApp, newHome, servicesEnv } from '../scripts/run-app.mjs';
 import { withUser } from './user';
@@ -40,6 +41,25 @@ test('without a working browser the application ends, and its gateway with it', 
   expect(app.process.exitCode).toBe(1);
   expect(app.log()).toContain('Starting gateway');
   await expect.poll(() => commandsNaming(home, `--port\0${app.gatewayPort}`)).toEqual([]);
+});
+
+test('what the page has stored is there while another program has its port', async () => {
+  await user.quit();
+  await user.open();
+  await user.page.evaluate(() => localStorage.setItem('kept', 'yes'));
+  const address = user.page.url();
+  await user.quit();
+  const other = createServer((_request, response) => response.end('somebody else'));
+  await new Promise<void>((done) => other.listen(Number(new URL(address).port), '127.0.0.1', done));
+  await user.open();
+  expect(user.page.url()).toBe(address);
+  expect(await user.page.evaluate(() => localStorage.getItem('kept'))).toBe('yes');
+  await user.page.getByPlaceholder('Work email').waitFor();
+  await user.page.evaluate(() => {
+    location.href = 'http://localhost/foreign';
+  });
+  await expect.poll(user.application.log).toContain('Blocked the window from leaving its page');
+  other.close();
 });
 
 /** The command lines of this machine's processes that name one of the texts. */

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -37,15 +37,33 @@ test.each([
   expect(await request(path)).toEqual({ status, type, body });
 });
 
-test('the page keeps its address from one start to the next, and yields it while it is taken', async () => {
+test('the page keeps its address from one start to the next, also while that is taken', async () => {
+  const address = server.pagePort;
+  expect(server.port).toBe(address);
   const meanwhile = await startLocalServer(page, portFile);
-  expect(meanwhile.port).not.toBe(server.port);
+  expect(meanwhile.port).not.toBe(address);
+  expect(meanwhile.pagePort).toBe(address);
   meanwhile.close();
 
-  const before = server.port;
   server.close();
   server = await startLocalServer(page, portFile);
-  expect(server.port).toBe(before);
+  expect(server.port).toBe(address);
+});
+
+test.each([
+  ['', 'page-port'],
+  ['217', 'page-port'],
+  ['\0\0\0\0\0', 'page-port.copy'],
+])('%j in %s does not change the address', async (damaged, name) => {
+  const folder = mkdtempSync(join(tmpdir(), 'port-'));
+  const file = join(folder, 'page-port');
+  const first = await startLocalServer(page, file);
+  first.close();
+  writeFileSync(join(folder, name), damaged);
+  const second = await startLocalServer(page, file);
+  second.close();
+  expect(second.pagePort).toBe(first.pagePort);
+  expect(readFileSync(join(folder, name), 'utf8')).toBe(String(first.pagePort));
 });
 
 test('other machines do not reach it', async () => {

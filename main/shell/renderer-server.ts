@@ -26,13 +26,15 @@ const MIME_TYPES: Record<string, string> = {
 
 export interface LocalServer {
   port: number;
+  /** The port of the page's address: another one than `port` while another program has that. */
+  pagePort: number;
   close: () => void;
 }
 
 /**
  * Serves the built page on the loopback interface. What the page stores belongs to its address, so
- * the port is kept in `portFile` and used again; only while another program has it does the system
- * choose one.
+ * the port is kept in `portFile` and used again. While another program has it, the system chooses
+ * one, and the page is to be brought to its address by other means.
  */
 export async function startLocalServer(
   rendererDir: string,
@@ -41,9 +43,14 @@ export async function startLocalServer(
   const server = createServer((request, response) => {
     void serve(rendererDir, request, response);
   });
-  const kept = readPort(portFile);
+  // Losing it would lose everything that the page has stored, so there are two.
+  const portFiles = [portFile, `${portFile}.copy`];
+  const ports = portFiles.map(readPort);
+  const kept = ports.find((port) => port !== undefined);
   if (kept !== undefined) await listen(server, kept).catch(() => listen(server, 0));
-  else keepPort(portFile, await listenOnNewPort(server));
+  const pagePort = kept ?? (await listenOnNewPort(server));
+  for (const [at, file] of portFiles.entries())
+    if (ports[at] !== pagePort) keepPort(file, pagePort);
 
   const address = server.address();
   if (!address || typeof address === 'string') {
@@ -53,6 +60,7 @@ export async function startLocalServer(
   console.log(`[LocalServer] Serving renderer on http://127.0.0.1:${address.port}`);
   return {
     port: address.port,
+    pagePort,
     close: () => {
       server.close();
       server.closeAllConnections();
@@ -62,8 +70,9 @@ export async function startLocalServer(
 
 function readPort(file: string): number | undefined {
   try {
-    const port = Number(readFileSync(file, 'utf8'));
-    return Number.isInteger(port) && port > 1023 && port < 65_536 ? port : undefined;
+    const text = readFileSync(file, 'utf8').trim();
+    // The whole of a port as `listenOnNewPort` takes it, not the rest of a damaged one.
+    return /^2\d{4}$/.test(text) ? Number(text) : undefined;
   } catch {
     return undefined;
   }

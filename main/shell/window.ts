@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { app, BrowserWindow, screen } from 'electron';
+import { app, BrowserWindow, net, protocol, screen } from 'electron';
 import { guardNavigation, guardPermissions } from './page-guards';
 import { preloadScript, rendererDir, resourceFile } from './paths';
 import { isQuitting } from './quitting';
@@ -88,15 +88,30 @@ async function openPage(): Promise<{ url: string; close: () => void }> {
   const developmentServer = app.isPackaged ? undefined : process.env.TINDRAL_RENDERER_URL;
   if (developmentServer) return { url: developmentServer, close: () => {} };
   try {
-    const { port, close } = await startLocalServer(
-      rendererDir,
-      join(app.getPath('userData'), 'page-port'),
-    );
-    return { url: `http://127.0.0.1:${port}/index.html`, close };
+    const server = await startLocalServer(rendererDir, join(app.getPath('userData'), 'page-port'));
+    const { port, pagePort } = server;
+    if (port !== pagePort) leadTo(port, pagePort);
+    const close = () => {
+      server.close();
+      if (port !== pagePort) protocol.unhandle('http');
+    };
+    return { url: `http://127.0.0.1:${pagePort}/index.html`, close };
   } catch (error) {
     console.error('[LocalServer] Failed to start, falling back to file://', error);
     return { url: pathToFileURL(join(rendererDir, 'index.html')).href, close: () => {} };
   }
+}
+
+/** Brings the page to its address while another program listens there: what it stores belongs to that. */
+function leadTo(port: number, pagePort: number): void {
+  console.warn(`[LocalServer] Another program has the page's port ${pagePort}`);
+  const straight = { bypassCustomProtocolHandlers: true };
+  protocol.handle('http', (request) => {
+    const url = new URL(request.url);
+    if (url.host !== `127.0.0.1:${pagePort}`) return net.fetch(request, straight);
+    url.port = String(port);
+    return net.fetch(url.href, straight);
+  });
 }
 
 export function sidebarBounds() {

@@ -20,14 +20,18 @@ export function interception() {
 }
 
 export async function answerRequest(
-  { requestId, request, frameId, redirectedRequestId }: PausedRequest,
+  { requestId, request, frameId, resourceType, redirectedRequestId }: PausedRequest,
   session: Session,
   loading: Loading,
   command: Command,
 ): Promise<void> {
   const handler = handlerFor(session, request.url);
   try {
-    if (handler) {
+    const mayLoad =
+      resourceType !== 'Document' ||
+      loading.allows(frameId, request.url, redirectedRequestId !== undefined);
+    if (!mayLoad) await command('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    else if (handler) {
       const response = await handler(
         new Request(request.url, { method: request.method, headers: request.headers }),
       );
@@ -35,9 +39,7 @@ export async function answerRequest(
       const headers = [...response.headers].map(([name, value]) => ({ name, value }));
       const answer = { responseCode: response.status, responseHeaders: headers, body };
       await command('Fetch.fulfillRequest', { requestId, ...answer });
-    } else if (loading.allows(frameId, request.url, redirectedRequestId !== undefined))
-      await command('Fetch.continueRequest', { requestId });
-    else await command('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    } else await command('Fetch.continueRequest', { requestId });
   } catch (error) {
     if (handler) console.error(`The answer for ${request.url} failed:`, error);
     // The request is gone with its page, or must not hang.

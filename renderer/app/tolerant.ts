@@ -1,7 +1,17 @@
 import { z } from 'zod';
 
-// Pieces of the schemas that backend answers are read through: what is missing or odd in one field
-// must not cost the user the whole answer.
+// How answers of the backend are read: what is missing or odd in one field must not cost the user the
+// whole answer.
+
+/** Reads answers by a schema. One in another form fails in words for people; the log has the others. */
+export function reader<Output>(schema: z.ZodType<Output>) {
+  return (answer: unknown): Output => {
+    const { success, data, error } = schema.safeParse(answer);
+    if (success) return data;
+    console.error('Unreadable answer:', error.message);
+    throw new Error('The answer could not be read. Please try again.');
+  };
+}
 
 /** Text that may be missing. */
 export const text = z
@@ -9,6 +19,9 @@ export const text = z
   .nullish()
   .catch(null)
   .transform((value) => value ?? '');
+
+/** Yes or no; no when it isn't told. */
+export const flag = z.boolean().catch(false);
 
 /** A list; what can't be read in it is left out. */
 export const list = <Item>(item: z.ZodType<Item>) =>

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 import { isSafeMeetLink } from '../../bridge/shared/meet-links';
 import { createMeeting } from '../app/rest';
+import { reader } from '../app/tolerant';
 import type { CalendarEvent } from './calendar/events';
 import type { RecordingSource } from './recording/use-recording';
 
@@ -81,4 +82,4 @@ async function openLink(link: string): Promise<void> {
 
 const titleOfNow = () => `Recording ${new Date().toLocaleString()}`;
 
-const idOf = (meeting: unknown) => z.object({ id: z.string() }).parse(meeting).id;
+const idOf = reader(z.object({ id: z.string() }).transform(({ id }) => id));

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { QueryProvider } from '../app/queries';
 import { fakeBridge, mount } from '../app/testing';
 import { UIProvider, useUIState } from '../app/ui-state';
-import { afterLogin } from './connections/linkedin-accounts';
+import { afterLogin, readLinkedInAccounts } from './connections/linkedin-accounts';
 import { LinkedInDialog } from './connections/linkedin-dialog';
 import { DraftField } from './draft-field';
 import { loadPreferences, savePreferences } from './preferences/agent-preferences';
@@ -137,6 +137,16 @@ test.each([
   [null, { kind: 'refused', why: 'Login failed' }],
 ])('LinkedIn answers %j: %j', (answer, step) => {
   expect(afterLogin(answer)).toEqual(step);
+});
+
+test('one odd field costs nothing else, and an answer in another form is told in words', () => {
+  const ada = { id: 1, display_name: 'Ada', is_active: true, token_status: 7 };
+  const accounts = readLinkedInAccounts({ connections: ['?', ada, { ...ada, id: 2 }] });
+  expect(accounts.map(({ name, status }) => [name, status])).toEqual([
+    ['Ada', 'connected'],
+    ['Ada', 'connected'],
+  ]);
+  expect(() => readLinkedInAccounts('<html>')).toThrow(/^The answer could not be read/);
 });
 
 test('a linked account is reported once, also when the window is closed at once', async () => {

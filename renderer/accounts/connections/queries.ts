@@ -2,22 +2,25 @@ import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { z } from 'zod';
 import { getNetworkConnections, getNetworkStats } from '../../app/rest';
 import { networkConnection } from '../../app/rest/network-connection';
+import { list, reader } from '../../app/tolerant';
 
 export const PAGE_SIZE = 50;
 
-const page = z.object({ connections: z.array(networkConnection), total: z.number() });
-const stats = z.object({
-  total_connections: z.number(),
-  last_imported_at: z.string().nullish().catch(null),
-});
+const readPage = reader(z.object({ connections: list(networkConnection), total: z.number() }));
+const readStats = reader(
+  z.object({
+    total_connections: z.number(),
+    last_imported_at: z.string().nullish().catch(null),
+  }),
+);
 
 export const readConnections = async (filter: Parameters<typeof getNetworkConnections>[0]) =>
-  page.parse(await getNetworkConnections(filter));
+  readPage(await getNetworkConnections(filter));
 
 export function useNetworkStats() {
   return useQuery({
     queryKey: ['network', 'stats'],
-    queryFn: async () => stats.parse(await getNetworkStats()),
+    queryFn: async () => readStats(await getNetworkStats()),
   });
 }
 

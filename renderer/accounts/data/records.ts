@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { list, optionalList, text } from '../../app/tolerant';
+import { flag, list, optionalList, reader, text } from '../../app/tolerant';
 
 const fields = z
   .record(z.string(), z.unknown())
@@ -11,7 +11,7 @@ const identifier = z.object({
   id: z.string(),
   identifier_type: text,
   identifier_value: text,
-  is_primary: z.boolean().catch(false),
+  is_primary: flag,
 });
 
 const relationship = z.object({
@@ -70,10 +70,9 @@ export type Account = z.output<typeof account>;
 export type Identifier = z.output<typeof identifier>;
 export type Activity = z.output<typeof activity>;
 
-export const readAccount = (answer: unknown) => account.parse(answer);
-export const readAccountPage = (answer: unknown) => page.parse(answer);
-export const readCounts = (answer: unknown) => counts.parse(answer);
-export const readTimeline = (answer: unknown) => timeline.parse(answer);
+export const readAccount = reader(account);
+export const readAccountPage = reader(page);
+export const readCounts = reader(counts);
+export const readTimeline = reader(timeline);
 /** What resolving an identifier leads to, and whether the account was made just now. */
-export const readResolved = (answer: unknown) =>
-  z.object({ entity: account, created: z.boolean().catch(true) }).parse(answer);
+export const readResolved = reader(z.object({ entity: account, created: z.boolean().catch(true) }));

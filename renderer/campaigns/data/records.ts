@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { optionalList, text } from '../../app/tolerant';
+import { flag, optionalList, reader, text } from '../../app/tolerant';
 
 const count = z.number().catch(0);
 const channel = z.enum(['email', 'linkedin']).catch('email');
@@ -71,29 +71,30 @@ export type EnrollFromDatasetResult = z.output<typeof enrolment>;
 
 /** Nothing when the answer holds no campaign. */
 export const readCampaign = (answer: unknown) => campaign.safeParse(answer).data;
-export const readCampaigns = (answer: unknown) =>
-  z.object({ campaigns: optionalList(campaign) }).parse(answer).campaigns;
-export const readStats = (answer: unknown) => stats.parse(answer);
-export const readRecipient = (answer: unknown) => recipient.parse(answer);
-export const readRecipientPage = (answer: unknown) =>
-  z.object({ recipients: optionalList(recipient), total: count }).parse(answer);
-export const readTemplate = (answer: unknown) => template.parse(answer);
-export const readTemplates = (answer: unknown) =>
-  z.object({ templates: optionalList(template) }).parse(answer).templates;
-export const readEnrolment = (answer: unknown) => enrolment.parse(answer);
-export const readTestResult = (answer: unknown) =>
-  z.object({ success: z.boolean().catch(false), message: text }).parse(answer);
-export const readDatasetPage = (answer: unknown) =>
-  z
-    .object({
-      datasets: optionalList(
-        z.object({ id: z.string(), name: text, row_count: z.number().nullish().catch(null) }),
-      ),
-      total: count,
-    })
-    .parse(answer);
-export const readColumnNames = (answer: unknown) =>
+export const readCampaigns = reader(
+  z.object({ campaigns: optionalList(campaign) }).transform(({ campaigns }) => campaigns),
+);
+export const readStats = reader(stats);
+export const readRecipient = reader(recipient);
+export const readRecipientPage = reader(
+  z.object({ recipients: optionalList(recipient), total: count }),
+);
+export const readTemplate = reader(template);
+export const readTemplates = reader(
+  z.object({ templates: optionalList(template) }).transform(({ templates }) => templates),
+);
+export const readEnrolment = reader(enrolment);
+export const readTestResult = reader(z.object({ success: flag, message: text }));
+export const readDatasetPage = reader(
+  z.object({
+    datasets: optionalList(
+      z.object({ id: z.string(), name: text, row_count: z.number().nullish().catch(null) }),
+    ),
+    total: count,
+  }),
+);
+export const readColumnNames = reader(
   z
     .object({ columns: optionalList(z.object({ name: text })) })
-    .parse(answer)
-    .columns.flatMap(({ name }) => name || []);
+    .transform(({ columns }) => columns.flatMap(({ name }) => name || [])),
+);

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import { networkConnection } from '../../app/rest/network-connection';
-import { text } from '../../app/tolerant';
+import { optionalList, reader, text } from '../../app/tolerant';
 
 const column = z.object({
   /** Names the column's cell in each row. */
@@ -25,11 +25,11 @@ const dataset = z
       /** "generating" while rows arrive, "completed" once all are there; others may come. */
       status: text,
     }),
-    columns: z.array(column).catch([]),
-    rows: z.array(row).catch([]),
+    columns: optionalList(column),
+    rows: optionalList(row),
     pagination: z.object({ total_rows: z.number() }).nullish().catch(null),
     /** Whom the user knows on LinkedIn, by row. */
-    connections: z.record(z.string(), z.array(networkConnection)).nullish().catch(null),
+    connections: z.record(z.string(), optionalList(networkConnection)).nullish().catch(null),
   })
   .transform(({ pagination, connections, columns, ...rest }) => ({
     ...rest,
@@ -46,7 +46,7 @@ const summary = z.object({
   updated_at: text,
 });
 
-const page = z.object({ datasets: z.array(summary).catch([]), total: z.number().catch(0) });
+const page = z.object({ datasets: optionalList(summary), total: z.number().catch(0) });
 
 const descriptions = z
   .array(z.object({ description: z.string() }))
@@ -100,12 +100,3 @@ export const readNewColumn = reader(
       .catch(null),
   }),
 );
-
-function reader<Output>(schema: z.ZodType<Output>) {
-  return (data: unknown): Output => {
-    const result = schema.safeParse(data);
-    if (result.success) return result.data;
-    console.error('[Datasets] Unreadable answer:', result.error.message);
-    throw new Error('The answer could not be read.');
-  };
-}

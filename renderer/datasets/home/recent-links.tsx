@@ -3,17 +3,18 @@ import { type ReactNode, useId, useState } from 'react';
 import { z } from 'zod';
 import { relativeTime } from '../../app/relative-time';
 import { listCampaigns, listDatasets } from '../../app/rest';
+import { optionalList, reader, text } from '../../app/tolerant';
 import { useUI } from '../../app/ui-state';
 import { readDatasetPage } from '../data/records';
 import styles from './recent-links.module.css';
 
 const LIMIT = 4;
 
-const campaignList = z.object({
-  campaigns: z
-    .array(z.object({ id: z.string(), name: z.string().catch(''), status: z.string().catch('') }))
-    .catch([]),
-});
+const readCampaigns = reader(
+  z
+    .object({ campaigns: optionalList(z.object({ id: z.string(), name: text, status: text })) })
+    .transform(({ campaigns }) => campaigns),
+);
 
 /** The way back to what was worked on last. */
 export function RecentLinks() {
@@ -73,7 +74,7 @@ function useRecent() {
             return [];
           }),
         listCampaigns()
-          .then((answer) => campaignList.parse(answer).campaigns.slice(0, LIMIT))
+          .then((answer) => readCampaigns(answer).slice(0, LIMIT))
           .catch((error) => {
             console.error('Failed to load campaigns:', error);
             return [];

@@ -1,6 +1,6 @@
 import { parseISO } from 'date-fns';
 import { z } from 'zod';
-import { list, optionalList, text } from '../../app/tolerant';
+import { flag, list, optionalList, reader, text } from '../../app/tolerant';
 
 /** A date, or the midnight that stands for one. */
 const WHOLE_DAY = /^(\d{4}-\d{2}-\d{2})(T00:00(:00(\.0+)?)?(Z|[+-]00:?00)?)?$/;
@@ -15,7 +15,7 @@ const event = z
     location: text,
     start_time: text,
     end_time: text,
-    all_day: z.boolean().catch(false),
+    all_day: flag,
     attendees: optionalList(z.object({ email: text, name: text })),
     meet_link: text,
     /** The connected Google account that it comes from. */
@@ -43,18 +43,20 @@ function moment(time: string, isWholeDay: boolean): string {
 }
 
 /** The events of an answer; those that were cancelled are none. */
-export function readEvents(answer: unknown): CalendarEvent[] {
-  const { events } = z.object({ events: list(event) }).parse(answer);
-  return events.filter(({ status }) => status !== 'cancelled');
-}
+export const readEvents = reader(
+  z
+    .object({ events: list(event) })
+    .transform(({ events }) => events.filter(({ status }) => status !== 'cancelled')),
+);
 
 /** How many events an answer holds, whatever they are. */
-export const countEvents = (answer: unknown): number =>
-  z.object({ events: z.array(z.unknown()) }).parse(answer).events.length;
+export const countEvents = reader(
+  z.object({ events: z.array(z.unknown()) }).transform(({ events }) => events.length),
+);
 
 /** Whether any of the user's calendars is connected. */
-export function readIsConnected(answer: unknown): boolean {
-  const row = z.object({ is_connected: z.boolean().catch(false) });
-  const { connections } = z.object({ connections: optionalList(row) }).parse(answer);
-  return connections.some(({ is_connected }) => is_connected);
-}
+export const readIsConnected = reader(
+  z
+    .object({ connections: optionalList(z.object({ is_connected: flag })) })
+    .transform(({ connections }) => connections.some(({ is_connected }) => is_connected)),
+);

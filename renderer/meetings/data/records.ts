@@ -1,6 +1,6 @@
 import { z } from 'zod';
 import type { TranscriptSegment } from '../../../bridge/meetings';
-import { optionalList, text } from '../../app/tolerant';
+import { optionalList, reader, text } from '../../app/tolerant';
 
 const transcript = optionalList<TranscriptSegment>(
   z.object({ speaker: text, timestamp: text, text }),
@@ -26,7 +26,8 @@ export type MeetingRecord = z.infer<typeof meeting>;
 /** What the model made of a meeting, and the user of that. */
 export type AiNotes = z.infer<typeof aiNotes>;
 
-export const readMeeting = (answer: unknown): MeetingRecord => meeting.parse(answer);
+export const readMeeting = reader(meeting);
 
-export const readMeetings = (answer: unknown): MeetingRecord[] =>
-  z.object({ meetings: optionalList(meeting) }).parse(answer).meetings;
+export const readMeetings = reader(
+  z.object({ meetings: optionalList(meeting) }).transform(({ meetings }) => meetings),
+);

@@ -8,7 +8,7 @@ import {
   listDatasets,
   searchEntities,
 } from '../../app/rest';
-import { list, text } from '../../app/tolerant';
+import { list, reader, text } from '../../app/tolerant';
 import { counted } from '../../app/words';
 import { type SearchCategory, type SearchResult, tokenize } from './results';
 
@@ -113,10 +113,18 @@ const routine = z
     }),
   );
 
-const contactsIn = (answer: unknown) =>
-  z.object({ entities: list(contact) }).parse(answer).entities;
-const datasetsIn = (answer: unknown) =>
-  z.object({ datasets: list(dataset) }).parse(answer).datasets;
+const contactsIn = reader(
+  z.object({ entities: list(contact) }).transform(({ entities }) => entities),
+);
+const datasetsIn = reader(
+  z.object({ datasets: list(dataset) }).transform(({ datasets }) => datasets),
+);
+const campaignsIn = reader(
+  z.object({ campaigns: list(campaign) }).transform(({ campaigns }) => campaigns),
+);
+const meetingsIn = reader(
+  z.object({ meetings: list(meeting) }).transform(({ meetings }) => meetings),
+);
 
 export const SOURCES: readonly Source[] = [
   {
@@ -131,13 +139,11 @@ export const SOURCES: readonly Source[] = [
   },
   {
     category: 'campaigns',
-    load: async () =>
-      z.object({ campaigns: list(campaign) }).parse(await listCampaigns()).campaigns,
+    load: async () => campaignsIn(await listCampaigns()),
   },
   {
     category: 'meetings',
-    load: async () =>
-      z.object({ meetings: list(meeting) }).parse(await getMeetings(MAX_OTHERS)).meetings,
+    load: async () => meetingsIn(await getMeetings(MAX_OTHERS)),
   },
   { category: 'workflows', load: async () => list(routine).parse(await window.api.cron.list()) },
 ];

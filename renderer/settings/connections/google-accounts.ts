@@ -7,6 +7,7 @@ import {
   setPrimaryCalendar,
   setPrimaryGmail,
 } from '../../app/rest';
+import { flag, optionalList, reader, text } from '../../app/tolerant';
 import type { Brand } from '../../ui';
 
 export type GoogleService = 'gmail' | 'calendar';
@@ -23,22 +24,27 @@ export interface GoogleAccount {
 const account = z
   .object({
     id: z.coerce.string(),
-    gmail_email: z.string().nullish(),
-    email: z.string().nullish(),
-    token_status: z.string().nullish(),
-    needs_refresh: z.boolean().nullish(),
-    is_primary: z.boolean().nullish(),
+    gmail_email: text,
+    email: text,
+    token_status: text,
+    needs_refresh: flag,
+    is_primary: flag,
   })
   .transform(
     (row): GoogleAccount => ({
       id: row.id,
-      email: row.gmail_email ?? row.email ?? 'Google account',
+      email: row.gmail_email || row.email || 'Google account',
       isExpired: row.token_status === 'expired',
-      needsRefresh: row.needs_refresh === true,
-      isPrimary: row.is_primary === true,
+      needsRefresh: row.needs_refresh,
+      isPrimary: row.is_primary,
     }),
   );
-const list = z.object({ connections: z.array(account).nullish() }).nullish();
+const read = reader(
+  z
+    .object({ connections: optionalList(account) })
+    .nullish()
+    .transform((answer) => answer?.connections ?? []),
+);
 
 export const isUsable = ({ isExpired, needsRefresh }: GoogleAccount): boolean =>
   !isExpired && !needsRefresh;
@@ -54,8 +60,6 @@ interface Kind {
   disconnect: (id: string) => Promise<unknown>;
   makePrimary: (id: string) => Promise<unknown>;
 }
-
-const read = (answer: unknown) => list.parse(answer)?.connections ?? [];
 
 /** Where the two services differ. */
 export const GOOGLE: Record<GoogleService, Kind> = {

@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { flag, optionalList, reader, text } from '../../app/tolerant';
 
 export interface LinkedInAccount {
   id: string;
@@ -11,11 +12,11 @@ export interface LinkedInAccount {
 const account = z
   .object({
     id: z.coerce.string(),
-    display_name: z.string().nullish(),
-    linkedin_email: z.string().nullish(),
-    token_status: z.string().nullish(),
-    is_active: z.boolean().nullish(),
-    is_primary: z.boolean().nullish(),
+    display_name: text,
+    linkedin_email: text,
+    token_status: text,
+    is_active: flag,
+    is_primary: flag,
   })
   .transform((row): LinkedInAccount => {
     const status =
@@ -30,30 +31,28 @@ const account = z
     return {
       id: row.id,
       name: row.display_name || row.linkedin_email || 'LinkedIn account',
-      email: row.linkedin_email ?? '',
+      email: row.linkedin_email,
       status,
-      isPrimary: works && row.is_primary === true,
+      isPrimary: works && row.is_primary,
     };
   });
 
-const list = z.object({ connections: z.array(account).nullish() }).nullish();
+export const readLinkedInAccounts = reader(
+  z
+    .object({ connections: optionalList(account) })
+    .nullish()
+    .transform((answer) => answer?.connections ?? []),
+);
 
-export const readLinkedInAccounts = (answer: unknown): LinkedInAccount[] =>
-  list.parse(answer)?.connections ?? [];
-
-const login = z
-  .object({
-    status: z.string().nullish(),
-    message: z.string().nullish(),
-    login_token: z.unknown().optional(),
-  })
-  .nullish();
+const readLogin = reader(
+  z.object({ status: text, message: text, login_token: z.unknown().optional() }).nullish(),
+);
 
 export type LoginStep = { kind: 'linked' } | { kind: 'verify' } | { kind: 'refused'; why: string };
 
 /** Where a sign-in goes on after LinkedIn's answer. */
 export function afterLogin(answer: unknown): LoginStep {
-  const { status, message } = login.parse(answer) ?? {};
+  const { status, message } = readLogin(answer) ?? {};
   if (status === 'verification_required' || /verification/i.test(message ?? '')) {
     return { kind: 'verify' };
   }
@@ -61,6 +60,6 @@ export function afterLogin(answer: unknown): LoginStep {
 }
 
 export function afterCode(answer: unknown, fallback = 'Verification failed'): LoginStep {
-  const { message, login_token } = login.parse(answer) ?? {};
+  const { message, login_token } = readLogin(answer) ?? {};
   return login_token ? { kind: 'linked' } : { kind: 'refused', why: message || fallback };
 }

@@ -1,4 +1,6 @@
 import { EventEmitter } from 'node:events';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { expect, test, vi } from 'vitest';
 import { listener, request, send, sig, signal } from './define';
 import { buildApi } from './expose';
@@ -41,4 +43,23 @@ test('the page asks, tells and hears through the channels of the table', async (
     [[1], [2]],
     [[]],
   ]);
+});
+
+test('the bridge lets go of a callback that has stopped listening', async () => {
+  setFlagsFromString('--expose-gc');
+  const collect: () => void = runInNewContext('gc');
+  const api = buildApi({ onEnd: signal('end') }, new EventEmitter() as never);
+  const listenTo = (chat: object) => api.onEnd(() => void chat);
+  let chat: object | undefined = { messages: [] };
+  const kept = new WeakRef(chat);
+  const stop = listenTo(chat);
+  chat = undefined;
+  await new Promise(setImmediate);
+  collect();
+  expect(kept.deref()).toBeDefined();
+  await new Promise(setImmediate);
+  stop();
+  collect();
+  expect(kept.deref()).toBeUndefined();
+  stop();
 });

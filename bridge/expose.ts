@@ -27,11 +27,15 @@ function buildMember(member: Member, ipc: Ipc) {
       return (...args: unknown[]) => ipc.send(channel, ...args);
     case 'listener':
       return (callback: (...payload: unknown[]) => void) => {
+        // The page keeps the function returned here, and may keep it in what `callback` belongs to. Such
+        // a ring through both worlds is never collected, so the callback is let go of by hand.
+        let heard: typeof callback | undefined = callback;
         const handler = (_event: unknown, payload: unknown) =>
-          member.payload ? callback(payload) : callback();
+          member.payload ? heard?.(payload) : heard?.();
         ipc.on(channel, handler);
         return () => {
           ipc.removeListener(channel, handler);
+          heard = undefined;
         };
       };
   }

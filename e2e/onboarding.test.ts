@@ -73,7 +73,7 @@ test('after a restart nobody asks again, and the agent knows what was said', asy
 
 test('the next user finds nothing of hers; when saving fails he is told, and loses nothing', async () => {
   const { page, services } = user;
-  await page.evaluate(() => window.api.auth.logout());
+  await user.signOut();
   await user.signUp('ben@example.com', 'Ben');
   await acceptTerms();
   await heading('Hey Ben, tell us about you');

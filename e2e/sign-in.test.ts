@@ -8,7 +8,6 @@ import { withUser } from './user';
 
 const user = withUser();
 const chatIsOpen = () => user.page.getByRole('navigation', { name: 'Main' }).waitFor();
-const signInIsOpen = () => user.page.getByPlaceholder('Work email').waitFor();
 
 test('a wrong password is told; the right one opens the chat and lasts over a restart', async () => {
   await user.open();
@@ -57,8 +56,7 @@ test('without a network nobody is signed out, and the window recovers by itself'
 });
 
 test('a new account is confirmed with the code that was sent', async () => {
-  await user.page.evaluate(() => window.api.auth.logout());
-  await signInIsOpen();
+  await user.signOut();
   const { page } = user;
   await page.getByRole('button', { name: 'Sign up free' }).click();
   await page.getByPlaceholder('First name').fill('Ada');
@@ -84,7 +82,7 @@ test('Google sign-in goes through the system browser and back', async () => {
     TINDRAL_OPEN_EXTERNAL_LOG: opened,
     TINDRAL_CALLBACK_PORT: String(await freePort()),
   });
-  await user.page.evaluate(() => window.api.auth.logout());
+  await user.signOut();
   const button = user.page.getByRole('button', { name: 'Continue with Google' });
   const addresses = () =>
     existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n') : [];

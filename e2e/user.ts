@@ -35,6 +35,12 @@ export class User {
     await this.page.getByRole('button', { name: 'Sign in with email' }).click();
   }
 
+  /** Ends in the sign-in screen, for which the page is loaded anew. */
+  async signOut(): Promise<void> {
+    await this.page.evaluate(() => void window.api.auth.logout());
+    await this.page.getByPlaceholder('Work email').waitFor();
+  }
+
   /** Makes an account, with the code that the local services send. */
   async signUp(email: string, name: string): Promise<void> {
     const { page, services } = this;

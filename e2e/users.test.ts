@@ -11,7 +11,16 @@ const filesWithKey = () =>
   readdirSync(user.home, { recursive: true, encoding: 'utf8' })
     .map((name) => join(user.home, name))
     .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile())
-    .filter((file) => readFileSync(file, 'latin1').includes(ownKey));
+    .filter((file) => textOf(file).includes(ownKey));
+/** A browser's file may vanish at any moment. */
+const textOf = (file: string) => {
+  try {
+    return readFileSync(file, 'latin1');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '';
+    throw error;
+  }
+};
 const startsOfGateway = () => user.application.log().split('Gateway ready').length - 1;
 
 /** What the agent and its scripts reach the backend with. */
@@ -101,7 +110,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
   await user.page.context().addCookies([cookie]);
   const consent = user.page.context().waitForEvent('page');
   await user.page.evaluate(() => window.api.gmail.connect());
-  await user.page.evaluate(() => window.api.auth.logout());
+  await user.signOut();
   expect(await user.page.evaluate(() => window.api.byok.getConfig())).toMatchObject({
     enabled: false,
     hasKey: false,
@@ -119,7 +128,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
   expect(await user.page.context().cookies(cookie.url)).toEqual([]);
   await expect.poll(async () => (await consent).isClosed()).toBe(true);
 
-  await user.page.evaluate(() => window.api.auth.logout());
+  await user.signOut();
   await user.page.evaluate(() => window.api.auth.login('demo@tindral.local', 'tindral-demo'));
   await whenConnected();
   expect(await isLinked()).toBe(true);
@@ -132,7 +141,7 @@ test("an agent that can't be handed over stays down, and the screen says why", a
   const { id } = (await page.evaluate(() => window.api.auth.getUser())).user!;
   const lastAgent = readAgentEnv();
   expect(await askAs(lastAgent)).toBe(200);
-  await page.evaluate(() => window.api.auth.logout());
+  await user.signOut();
   const obstacle = join(stateDir(), 'users', id);
   writeFileSync(obstacle, 'no folder');
   await user.signUp('cleo@example.com', 'Cleo');
@@ -153,7 +162,7 @@ test("an agent that can't be handed over stays down, and the screen says why", a
 
 test('who signs out while still being signed in stays signed out', async () => {
   const { page, services } = user;
-  await page.evaluate(() => window.api.auth.logout());
+  await user.signOut();
   await services.addFault({ kind: 'slow', path: '/api/v1/users/profile/complete', delayMs: 1_000 });
   const result = await page.evaluate(async () => {
     const login = window.api.auth.login('demo@tindral.local', 'tindral-demo');

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { app, safeStorage } from 'electron';
 import { writeFileWhole } from './write-file';
@@ -63,8 +63,10 @@ export class SecretStore {
     this.save({ ...values, ...changes });
   }
 
+  /** Removes the file itself, for which a full disk has room. */
   clear(): void {
-    if (this.values || existsSync(this.path)) this.save({});
+    this.values = {};
+    rmSync(this.path, { force: true });
   }
 
   private load(): Record<string, unknown> {

@@ -29,7 +29,7 @@ export class SessionKeeper {
   private readonly store: SessionStore;
   private readonly retryMs: number;
   private readonly tokenRefreshed = new Subscribers<[token: string]>('Token refresh');
-  private readonly authFailed = new Subscribers<[]>('Auth failure');
+  private readonly ended = new Subscribers<[wasRefused: boolean]>('Sign-in end');
   private readonly restored = new Subscribers<[session: Session | null]>('Restore');
   private refreshInterval: ReturnType<typeof setInterval> | undefined;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
@@ -59,11 +59,14 @@ export class SessionKeeper {
     return this.tokenRefreshed.add(callback);
   }
 
-  /**
-   * Hears that the service refused to renew the sign-in that was in use; never of network errors.
-   */
+  /** Hears that the sign-in that was in use is over: by the user's wish, or refused. */
+  onEnded(callback: (wasRefused: boolean) => void): () => void {
+    return this.ended.add(callback);
+  }
+
+  /** Hears that the sign-in that was in use is refused; never of network errors. */
   onAuthFailure(callback: () => void): () => void {
-    return this.authFailed.add(callback);
+    return this.onEnded((wasRefused) => wasRefused && callback());
   }
 
   /**
@@ -120,16 +123,32 @@ export class SessionKeeper {
     return refresh;
   }
 
+  /** The service, or the backend, doesn't take this sign-in any more. */
+  refuse(): void {
+    const wasInUse = this.session !== null;
+    this.session = null;
+    this.refused = true;
+    try {
+      this.store.clearStoredSession();
+    } finally {
+      if (wasInUse) this.ended.tell(true);
+      this.settleRestore(null);
+    }
+  }
+
   /** Signs out here at once, then tells the service as far as it can be reached. */
   async logout(): Promise<void> {
     const client = this.supabase;
     this.replaceClient(this.connect());
     this.session = null;
     this.stopPeriodicRefresh();
+    this.ended.tell(false);
     try {
       this.store.clearStoredSession();
     } finally {
-      const reply = await within(client.auth.signOut().catch(asReply), SIGN_OUT_LIMIT_MS);
+      // Only here: the user's other devices stay signed in.
+      const signOut = client.auth.signOut({ scope: 'local' }).catch(asReply);
+      const reply = await within(signOut, SIGN_OUT_LIMIT_MS);
       if (reply?.error) console.warn('Signout error (ignored):', reply.error.message);
     }
   }
@@ -205,10 +224,7 @@ export class SessionKeeper {
     if (reply.session) return this.adopt(client, reply.session);
     if (reply.error && isRejection(reply.error)) {
       console.error('Session restore auth error:', reply.error.message);
-      this.store.clearStoredSession();
-      this.refused = true;
-      if (this.session) this.authFailed.tell();
-      this.settleRestore(null);
+      this.refuse();
     } else {
       console.error('Failed to restore session (will retry):', reply.error?.message);
       this.retryLater();
@@ -251,16 +267,8 @@ export class SessionKeeper {
       this.heldUp = true;
       throw error;
     }
-    if (error) {
-      console.error('[AuthService] Forced refresh rejected:', error.message);
-      this.session = null;
-      this.heldUp = false;
-      this.refused = true;
-      this.store.clearStoredSession();
-    } else {
-      console.error('[AuthService] Forced refresh returned no session');
-    }
-    this.authFailed.tell();
+    console.error('[AuthService] Forced refresh rejected:', error?.message ?? 'no session');
+    this.refuse();
     return null;
   }
 

@@ -63,7 +63,7 @@ export function createSessionStore(
     },
 
     clearStoredSession() {
-      getStore().set({ session: undefined });
+      getStore().clear();
     },
   };
 }

@@ -4,7 +4,6 @@ import { type AuthProxyHandle, createAuthProxy } from '../agent/model-proxy/loca
 import { isAgentOf, isAgentReserved, onAgentHandedOver } from '../agent/persona/agent-owner';
 import { getAnalyticsLogger } from '../analytics';
 import { getTindralApiUrl } from '../backend/environment';
-import { safeSend } from '../shell/channels';
 import { isQuitting } from '../shell/quitting';
 import { getAuthService } from '../sign-in/auth-service';
 import { reportedProxyLog } from './proxy-log';
@@ -54,12 +53,12 @@ export async function startAuthProxy(): Promise<void> {
       logger: reportedProxyLog(),
       onAuthFailure: () => {
         // The sign-in service is away, so nobody knows whether the token is really worthless.
-        if (auth.isUnreachable() || isAgentReserved()) return;
+        if (auth.isUnreachable() || isAgentReserved() || !auth.getUserId()) return;
         console.warn(
           '[auth-proxy] Auth permanently failed — notifying renderer to re-authenticate',
         );
         getAnalyticsLogger()?.lifecycle('auth_proxy_auth_failure');
-        safeSend('auth:state-changed', { authenticated: false, refused: true });
+        auth.refuse();
       },
     });
     authProxyRef = proxy;

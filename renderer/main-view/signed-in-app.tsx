@@ -13,8 +13,6 @@ import { UnifiedView } from './unified-view';
 
 export interface SignedInAppProps {
   user: AuthUser;
-  /** Called once the user has signed out. */
-  onLogout: () => void;
 }
 
 /** Everything a signed-in user sees. */
@@ -41,14 +39,10 @@ function AppContent(props: SignedInAppProps) {
   );
 }
 
-function Screen({ user, onLogout }: SignedInAppProps) {
+function Screen({ user }: SignedInAppProps) {
   // A call that begins waits for no agent.
   useMeetingDetection();
-  const chat = useChat();
-  const signOut = async () => {
-    await chat.signOut();
-    onLogout();
-  };
+  const { signOut } = useChat();
   const { stage } = useSetup();
   const isReady = useIsReady();
   const isAgentReserved = useIsAgentReserved();

@@ -54,6 +54,11 @@ export function registerRecordingChannels(): void {
   handle('meetings:recording:showWidget', showRecordingWidget);
   handle('meetings:recording:hideWidget', hideRecordingWidget);
   registerWidgetChannels();
+  // The page that records goes with its user. What it has recorded becomes notes when they are back.
+  getAuthService()?.onEnded(() => {
+    stopCapture();
+    hideRecordingWidget();
+  });
   handle('meetings:transcribe', transcribe);
   handle('meetings:recording:cleanup', (paths) =>
     answering('cleanup', { success: false }, () => cleanUp(paths)),

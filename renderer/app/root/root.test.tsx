@@ -48,13 +48,24 @@ async function open() {
   return shows;
 }
 
-test('a stored sign-in leads to the chat, and its end to the sign-in form', async () => {
+test.each([{ authenticated: false }, { authenticated: true, user: { id: 'u2', email: 'ben' } }])(
+  'the page of a user ends with them: %j',
+  async (change) => {
+    const reload = vi.spyOn(location, 'reload').mockReset();
+    const shows = await open();
+    answer({ authenticated: true });
+    await shows('chat of ada@example.com');
+    signIn.send({ authenticated: true, user: ada });
+    expect(reload).not.toHaveBeenCalled();
+    signIn.send(change);
+    expect(reload).toHaveBeenCalled();
+    await shows('chat of ada@example.com');
+  },
+);
+
+test('a sign-in that was refused leads to the form, which says so', async () => {
   const shows = await open();
-  answer({ authenticated: true });
-  await shows('chat of ada@example.com');
-  signIn.send({ authenticated: false });
-  await shows('sign-in form');
-  signIn.send({ authenticated: false, refused: true });
+  answer({ authenticated: false, refused: true });
   await shows('why to sign in again');
 });
 
@@ -62,6 +73,7 @@ test('an unreachable service is said, and the window carries on when it answers'
   const shows = await open();
   answer({ authenticated: false, unreachable: true });
   await shows("We can't reach the sign-in service");
+  await shows('Sign out');
   signIn.send({ authenticated: true, user: ada });
   await shows('chat of ada@example.com');
 });

@@ -1,5 +1,8 @@
 import { lazy, Suspense } from 'react';
+import { Button } from '../../ui/button';
+import { accepted } from '../answers';
 import { LoadingScreen } from '../loading';
+import { useLeave } from '../use-leave';
 import { useSignInState } from './use-sign-in-state';
 import { useStartupUpdate } from './use-startup-update';
 
@@ -32,16 +35,32 @@ export function App() {
 
   if (isUpdateBlocking) return <LoadingScreen updateState={updateState} />;
   if (signIn.state === 'loading') return <LoadingScreen />;
-  if (signIn.state === 'unreachable') return <LoadingScreen notice={UNREACHABLE} />;
+  if (signIn.state === 'unreachable') return <Unreachable />;
   return (
     <Suspense fallback={<LoadingScreen />}>
       {signIn.state === 'authenticated' ? (
-        // Another user's screen begins anew.
-        <SignedInApp key={signIn.user.id} user={signIn.user} onLogout={signIn.reset} />
+        <SignedInApp user={signIn.user} />
       ) : (
         <LoginScreen wasRefused={signIn.wasRefused} onLoginSuccess={signIn.succeed} />
       )}
     </Suspense>
+  );
+}
+
+/** Waits for the sign-in service, or for the user to want no more of it. */
+function Unreachable() {
+  const { leave, busy, failure } = useLeave(async () => {
+    await accepted(window.api.auth.logout());
+  });
+  return (
+    <LoadingScreen
+      notice={failure ?? UNREACHABLE}
+      actions={
+        <Button size="sm" busy={busy} onClick={leave}>
+          Sign out
+        </Button>
+      }
+    />
   );
 }
 

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type { AuthUser } from '../../../bridge/sign-in';
 
 type SignInState =
@@ -16,26 +16,39 @@ const SIGNED_OUT: SignInState = { state: 'unauthenticated' };
 /** Who is signed in, from the stored sign-in at first and from the main process's reports after. */
 export function useSignInState() {
   const [signIn, setSignIn] = useState<SignInState>({ state: 'loading' });
-  const succeed = useCallback((user: AuthUser) => setSignIn({ state: 'authenticated', user }), []);
-  const reset = useCallback(() => setSignIn(SIGNED_OUT), []);
+  const userId = useRef<string>(undefined);
+
+  const follow = useCallback((next: SignInState) => {
+    if (userId.current && userId.current !== next.user?.id) {
+      // Ends all that the page has begun for its user: none of it may reach the next one.
+      location.reload();
+      return;
+    }
+    userId.current = next.user?.id;
+    setSignIn(next);
+  }, []);
+  const succeed = useCallback(
+    (user: AuthUser) => follow({ state: 'authenticated', user }),
+    [follow],
+  );
 
   useEffect(() => {
     // A report that arrives while the first answer is on its way is the newer of the two.
     let reported = false;
     const unsubscribe = window.api.auth.onAuthStateChange(({ authenticated, user, refused }) => {
       reported = true;
-      setSignIn(authenticated && user ? { state: 'authenticated', user } : signedOut(refused));
+      follow(authenticated && user ? { state: 'authenticated', user } : signedOut(refused));
     });
     readStoredSignIn().then((stored) => {
-      if (!reported) setSignIn(stored);
+      if (!reported) follow(stored);
     });
     return () => {
       reported = true;
       unsubscribe();
     };
-  }, []);
+  }, [follow]);
 
-  return { ...signIn, succeed, reset };
+  return { ...signIn, succeed };
 }
 
 function signedOut(wasRefused = false): SignInState {

@@ -227,12 +227,13 @@ export class Chat {
     return this.watched.value === taskId && this.surroundings.page.isVisible();
   }
 
-  async signOut(): Promise<void> {
+  /** Ends the page as well, which is loaded anew without a user. */
+  readonly signOut = async (): Promise<void> => {
     // Nobody's agent works on under the next user's name.
     for (const taskId of this.activity.working.value) void this.stop(taskId);
     await accepted(this.surroundings.api.auth.logout());
     await this.connection.disconnect();
-  }
+  };
 
   private followRuns(): () => void {
     const { api } = this.surroundings;

@@ -90,6 +90,7 @@ const parts = {
       index: 'standins/electron/index.ts',
       register: 'standins/electron/register.ts',
       display: 'standins/electron/display.ts',
+      paths: 'standins/electron/paths.ts',
     }),
   services: () => nodeBundle('dist/standins/services', { index: 'standins/services/main.ts' }),
   gateway: () =>

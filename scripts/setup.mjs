@@ -24,13 +24,16 @@ export function say(/** @type {string} */ line) {
 /**
  * What the command was called with. A wrong argument, or a call for help, ends it here.
  * @param {string} help
- * @param {string[]} options those it knows besides --help
+ * @param {string[]} options those it knows besides --help; one that takes a value ends in "="
  * @param {{ takesWords?: boolean }} [more]
  */
 export function readArguments(help, options, { takesWords = false } = {}) {
   const given = process.argv.slice(2);
   const isKnown = (/** @type {string} */ word) =>
-    [...options, '--help'].includes(word) || (takesWords && !word.startsWith('-'));
+    [...options, '--help'].some((option) =>
+      option.endsWith('=') ? word.startsWith(option) : word === option,
+    ) ||
+    (takesWords && !word.startsWith('-'));
   const unknown = given.find((word) => !isKnown(word));
   if (unknown) {
     console.error(`There is no option ${unknown}.\n\n${help}`);
@@ -124,18 +127,26 @@ export function findBrowser() {
 
 /** Makes sure that there is a browser to open windows with, and a display to open them on. */
 export function ensureBrowser() {
+  const problem = tryBrowser();
+  if (problem) fail(problem);
+}
+
+/** @returns {string | undefined} what the user can do when it isn't possible */
+export function tryBrowser() {
   const missing = findBrowser() ? [] : ['chromium'];
   const headless = process.platform === 'linux' && !process.env.DISPLAY;
   if (headless && !findProgram('Xvfb')) missing.push('xvfb');
-  if (missing.length > 0) installSystemPackages(missing);
+  const problem = missing.length > 0 ? tryToInstall(missing) : undefined;
   // The application looks for it too, in fewer places.
   process.env.TINDRAL_CHROMIUM = findBrowser() ?? '';
+  return problem;
 }
 
 /** Makes sure that this machine can write down what is said in a meeting. */
 export function ensureSpeech() {
   const missing = missingForSpeech();
-  if (missing.length > 0) installSystemPackages(missing);
+  const problem = missing.length > 0 && tryToInstall(missing);
+  if (problem) fail(problem);
 }
 
 /** Does so where it can; what can't be had is needed by recordings only. */
@@ -161,11 +172,6 @@ const RECOGNISER = 'pocketsphinx_continuous';
  */
 export function speechEnv() {
   return findProgram(RECOGNISER) ? { TINDRAL_WHISPER_DIR: path('standins', 'whisper') } : {};
-}
-
-function installSystemPackages(/** @type {string[]} */ names) {
-  const problem = tryToInstall(names);
-  if (problem) fail(problem);
 }
 
 /** @returns {string | undefined} what the user can do when it isn't possible */

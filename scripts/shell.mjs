@@ -11,28 +11,93 @@ import {
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { ensureBrowser, root, say } from './setup.mjs';
+import { fail, root, say, tryBrowser } from './setup.mjs';
+
+/** @typedef {{ command: string, args: string[] }} Shell */
+/** @typedef {{ problem: string, remedy?: string }} Lack why a shell can't be had */
+/** @typedef {'electron' | 'chromium'} ShellName */
 
 /**
  * The command that runs the application: Electron's own executable where it can be had, else the
- * stand-in on this machine's Chromium.
- * @returns {{ command: string, args: string[] }}
+ * stand-in on this machine's Chromium. Each keeps what the page stores in a place of its own in the
+ * data folder, so whoever has begun with one stays with it.
+ * @returns {Shell}
  */
-export function chooseShell() {
-  const electron = process.env.TINDRAL_SHELL === 'chromium' ? undefined : electronExecutable();
-  const isRoot = process.getuid?.() === 0;
-  if (electron && !isRoot && !canSandbox(electron)) {
-    say('This system lets Electron make no sandbox: windows open with Chromium instead.');
-    const helper = JSON.stringify(sandboxHelper(electron));
-    say(`To allow it: sudo chown root ${helper} && sudo chmod 4755 ${helper}`);
-  } else if (electron) {
-    // Chromium refuses to run its sandbox as root. The application's folder is the first argument,
-    // where the application looks for it.
-    const args = isRoot ? [root, '--no-sandbox'] : [root];
-    return { command: electron, args };
+export function chooseShell(/** @type {string} */ folder, find = { electron, chromium }) {
+  const isForced = process.env.TINDRAL_SHELL === 'chromium';
+  const kept = shellOf(folder);
+  const wanted = isForced ? 'chromium' : (kept ?? 'electron');
+  let taken = wanted;
+  let shell = find[wanted]();
+  if ('problem' in shell && !isForced) {
+    const { problem, remedy } = shell;
+    taken = wanted === 'electron' ? 'chromium' : 'electron';
+    shell = find[taken]();
+    if ('problem' in shell) shell.problem = `${problem}\n${remedy ?? ''}\n${shell.problem}`;
+    else say(`${problem} Windows open with ${NAMES[taken]} instead.`);
+    if (kept && remedy) say(remedy);
   }
-  ensureBrowser();
-  return standInShell();
+  if ('problem' in shell) fail(shell.problem);
+  if (!kept) keepShell(folder, taken);
+  else if (kept !== taken)
+    say(`Your conversations are kept with ${NAMES[kept]}: you see them when windows open with it.`);
+  return shell;
+}
+
+const NAMES = { electron: 'Electron', chromium: 'Chromium' };
+
+/** @returns {Shell | Lack} */
+function chromium() {
+  const problem = tryBrowser();
+  return problem ? { problem } : standInShell();
+}
+
+/** @returns {Shell | Lack} */
+function electron() {
+  const executable = installedElectron() ?? downloadElectron();
+  if (typeof executable !== 'string') return executable;
+  const isRoot = process.getuid?.() === 0;
+  if (!isRoot && !canSandbox(executable)) {
+    const helper = JSON.stringify(sandboxHelper(executable));
+    return {
+      problem: 'This system lets Electron make no sandbox.',
+      remedy: `To allow it: sudo chown root ${helper} && sudo chmod 4755 ${helper}`,
+    };
+  }
+  // The application's folder is the first argument, where the application looks for it.
+  const args = [root];
+  // Chromium refuses to run its sandbox as root.
+  if (isRoot) args.push('--no-sandbox');
+  // Wayland lets no window choose its place. The platform is chosen before our script runs.
+  if (process.platform === 'linux' && process.env.DISPLAY) args.push('--ozone-platform=x11');
+  return { command: executable, args };
+}
+
+/** The folder in which the application keeps this user's data. */
+export async function dataFolder() {
+  const paths = await import(pathToFileURL(join(root, 'dist/standins/electron/paths.js')).href);
+  return paths.userData();
+}
+
+/**
+ * Which shell holds what the page has stored: the one that is noted, else the one that wrote last.
+ * @returns {ShellName | undefined}
+ */
+function shellOf(/** @type {string} */ folder) {
+  const file = join(folder, 'shell');
+  const noted = existsSync(file) ? readFileSync(file, 'utf8') : '';
+  if (noted === 'electron' || noted === 'chromium') return noted;
+  const wroteAt = (/** @type {string} */ profile) =>
+    statSync(join(folder, profile, 'Local Storage/leveldb'), { throwIfNoEntry: false })?.mtimeMs ??
+    0;
+  const times = { electron: wroteAt('.'), chromium: wroteAt('chromium/Default') };
+  if (times.electron || times.chromium)
+    return times.electron > times.chromium ? 'electron' : 'chromium';
+}
+
+function keepShell(/** @type {string} */ folder, /** @type {ShellName} */ name) {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  writeFileSync(join(folder, 'shell'), name);
 }
 
 /** Beside Electron's executable. It makes the sandbox where ordinary programs may not. */
@@ -60,29 +125,33 @@ export async function ensureDisplay() {
   await display.ensureDisplay();
 }
 
+const electronFolder = join(root, 'node_modules/electron');
+
 /** @returns {string | undefined} */
-function electronExecutable() {
-  const electron = join(root, 'node_modules/electron');
-  const pathFile = join(electron, 'path.txt');
-  const failed = join(electron, '.download-failed');
-  const failedAt = statSync(failed, { throwIfNoEntry: false })?.mtimeMs ?? 0;
-  // A network that was away today may be there tomorrow.
-  if (!existsSync(pathFile) && Date.now() - failedAt > 86_400_000) {
-    say('Downloading Electron…');
-    const { status } = spawnSync(process.execPath, ['install.js'], {
-      cwd: electron,
-      stdio: 'ignore',
-      timeout: 300_000,
-    });
-    if (status !== 0) {
-      say('Electron can’t be downloaded here: windows open with Chromium instead.');
-      writeFileSync(failed, '');
-    }
-  }
+function installedElectron() {
+  const pathFile = join(electronFolder, 'path.txt');
   if (!existsSync(pathFile)) return undefined;
-  const executable = join(electron, 'dist', readFileSync(pathFile, 'utf8'));
+  const executable = join(electronFolder, 'dist', readFileSync(pathFile, 'utf8'));
   return existsSync(executable) ? executable : undefined;
 }
+
+/** @returns {string | Lack} */
+function downloadElectron() {
+  say('Downloading Electron…');
+  const { stderr } = spawnSync(process.execPath, ['install.js'], {
+    cwd: electronFolder,
+    stdio: ['ignore', 'ignore', 'pipe'],
+    encoding: 'utf8',
+    timeout: 300_000,
+  });
+  // It can end well without having unpacked everything.
+  const why = lastMessage(stderr) ?? 'it came in part only';
+  return installedElectron() ?? { problem: `Electron can’t be downloaded here (${why}).` };
+}
+
+/** The last line of a program's errors that says something: no place in its code. */
+export const lastMessage = (/** @type {string} */ errors) =>
+  errors.split('\n').findLast((line) => /^\S.*\w/.test(line) && !line.startsWith('Node.js v'));
 
 /** Where the application's own lines go, so that the terminal stays readable. */
 const logFile = join(homedir(), '.tindral', 'desktop.log');
@@ -92,6 +161,8 @@ const logFile = join(homedir(), '.tindral', 'desktop.log');
  * @param {{ env: NodeJS.ProcessEnv, showLog: boolean }} options
  */
 export function launch({ command, args }, { env, showLog }) {
+  // Terminals of programs that are built on Electron set it; ours would start as a plain Node.
+  const { ELECTRON_RUN_AS_NODE: _, ...ownEnv } = env;
   mkdirSync(dirname(logFile), { recursive: true, mode: 0o700 });
   const size = statSync(logFile, { throwIfNoEntry: false })?.size ?? 0;
   if (size > 10_000_000) rmSync(logFile);
@@ -100,7 +171,7 @@ export function launch({ command, args }, { env, showLog }) {
   const application = spawn(command, args, {
     cwd: root,
     stdio: ['ignore', output, output],
-    env,
+    env: ownEnv,
     // A Ctrl+C reaches every process of the terminal, some of them twice, and the second signal would
     // end the application in the middle of its quitting. Away from the terminal it gets ours alone.
     detached: process.platform !== 'win32',

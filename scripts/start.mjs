@@ -12,6 +12,8 @@ const HELP = `npm start [-- options]   builds what has changed and opens the app
 
   --fresh     begin anew: forget what the local services have kept
   --log       show the application's log here, not in ~/.tindral/desktop.log, and each request
+  --user-data-dir=FOLDER
+              keep sign-in and conversations there: for a second copy beside the first
   --help      show this
 
 Settings (environment or .env file)
@@ -20,19 +22,20 @@ Settings (environment or .env file)
   TINDRAL_SHELL=chromium                             open windows with Chromium, not Electron
   TINDRAL_ENABLE_CDP=1                               let a browser driver attach on port 9222`;
 
-const options = readArguments(HELP, ['--fresh', '--log']);
+const options = readArguments(HELP, ['--fresh', '--log', '--user-data-dir=']);
 ensurePackages();
 trySpeech();
 await ensureBuilt();
 const { encryptionKey } = await import('./encryption-key.mjs');
-const { chooseShell, ensureDisplay, lastLines, launch } = await import('./shell.mjs');
+const { chooseShell, dataFolder, ensureDisplay, lastLines, launch } = await import('./shell.mjs');
 const { hostedServicesConfigured, servicesEnv, startLocalServices } = await import(
   './local-services.mjs'
 );
 
 const showLog = options.includes('--log');
 const useHosted = hostedServicesConfigured();
-const shell = chooseShell();
+const shell = chooseShell(await dataFolder());
+shell.args.push(...options.filter((option) => option.startsWith('--user-data-dir=')));
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   await ensureDisplay();
   say(

@@ -1,9 +1,9 @@
-import { chmodSync, chownSync, mkdtempSync, statSync, writeFileSync } from 'node:fs';
+import { chmodSync, chownSync, mkdirSync, mkdtempSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { encryptionKey } from './encryption-key.mjs';
-import { canSandbox } from './shell.mjs';
+import { canSandbox, chooseShell, lastMessage } from './shell.mjs';
 
 let folder: string;
 beforeEach(() => {
@@ -33,4 +33,49 @@ test('where the system restricts sandboxes, Electron needs its helper as the sys
   expect(canSandbox(electron, restriction)).toBe(true);
   chownSync(helper, 1000, 1000);
   expect(canSandbox(electron, restriction)).toBe(false);
+});
+
+const electron = { command: 'electron', args: [] };
+const chromium = { command: 'node', args: [] };
+const away = { problem: 'It can’t be had.' };
+test.each([
+  ['the first start takes Electron', {}, '', electron, electron],
+  [
+    'whoever began with Chromium stays with it when Electron comes',
+    { electron: away },
+    'It can’t be had. Windows open with Chromium instead.',
+    chromium,
+    chromium,
+  ],
+  ['so do those of earlier days', { stored: ['chromium/Default'] }, '', chromium, chromium],
+  ['what is noted counts', { noted: 'chromium', stored: ['.'] }, '', chromium, chromium],
+  [
+    'the other one is taken in need, with a word',
+    { noted: 'electron', electron: away },
+    'Your conversations are kept with Electron',
+    chromium,
+    electron,
+  ],
+])('%s', (_name, { noted, stored = [], ...lacking }: Past, words, now, later) => {
+  vi.stubEnv('TINDRAL_SHELL', '');
+  const said = vi.spyOn(console, 'log').mockReturnValue();
+  if (noted) writeFileSync(join(folder, 'shell'), noted);
+  for (const profile of stored)
+    mkdirSync(join(folder, profile, 'Local Storage/leveldb'), { recursive: true });
+  const find = { electron: () => lacking.electron ?? electron, chromium: () => chromium };
+  expect(chooseShell(folder, find)).toBe(now);
+  expect(said.mock.lastCall?.[0] ?? '').toContain(words);
+  said.mockRestore();
+  expect(chooseShell(folder, { ...find, electron: () => electron })).toBe(later);
+});
+
+interface Past {
+  noted?: string;
+  stored?: string[];
+  electron?: typeof away;
+}
+
+test('the reason of a failed download is its message, not a place in the code', () => {
+  const errors = 'warning: slow\nRequestError: getaddrinfo ENOTFOUND host\n    at x (y.js:1:2)\n';
+  expect(lastMessage(errors)).toBe('RequestError: getaddrinfo ENOTFOUND host');
 });

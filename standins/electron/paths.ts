@@ -30,8 +30,16 @@ export function setPath(name: string, path: string): void {
 export function userData(): string {
   return (
     chosen.get('userData') ??
+    argument('user-data-dir') ??
     join(appData(), manifest().productName ?? manifest().name ?? 'Electron')
   );
+}
+
+/** What a command-line switch that Electron knows is set to. */
+function argument(name: string): string | undefined {
+  const start = `--${name}=`;
+  const given = process.argv.find((text) => text.startsWith(start));
+  return given && resolve(given.slice(start.length));
 }
 
 export function getPath(name: string): string {

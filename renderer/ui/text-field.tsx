@@ -12,6 +12,12 @@ interface Props extends Omit<ComponentProps<'input'>, 'onChange'> {
   onChange: (text: string) => void;
 }
 
+/** Without an end, a browser takes years of six digits, which no date can be made of. */
+const LAST_DATES: Record<string, string> = {
+  date: '9999-12-31',
+  'datetime-local': '9999-12-31T23:59',
+};
+
 export function TextField({ label, hint, error, onChange, className = '', ...rest }: Props) {
   const id = useId();
   const line = error ?? hint;
@@ -22,6 +28,7 @@ export function TextField({ label, hint, error, onChange, className = '', ...res
         aria-label={label ? undefined : rest.placeholder}
         aria-describedby={line ? `${id}-hint` : undefined}
         aria-invalid={error ? true : undefined}
+        max={LAST_DATES[rest.type ?? '']}
         {...rest}
         id={id}
         className={styles.input}

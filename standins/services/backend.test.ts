@@ -12,7 +12,7 @@ let token: string;
 let dataDir: string;
 
 async function start(options: ServicesOptions = {}) {
-  services = await startServices({ dataDir, leadFillMs: 0, ...options });
+  services = await startServices({ dataDir, leadFillMs: 0, mailPaceMs: 0, ...options });
 }
 
 beforeEach(async () => {
@@ -189,6 +189,7 @@ test('LinkedIn’s export brings connections in, once each, and they can be foun
     'First Name,Last Name,URL,Email Address,Company,Position,Connected On',
     'Ada,Byron,https://www.linkedin.com/in/ada,,"Engines, Ltd",Analyst,05 Mar 2024',
     'Zoë,,,zoe@example.com,,,06 Mar 2024',
+    'Lin,Hidden,,,Mills,,07 Mar 2024',
   ].join('\n');
   const upload = async () => {
     const form = new FormData();
@@ -199,21 +200,22 @@ test('LinkedIn’s export brings connections in, once each, and they can be foun
     return (await (await fetch(url, { method: 'POST', headers, body: form })).json()).data;
   };
   const { total_connections } = await call('GET', '/user-network/stats');
-  expect(await upload()).toEqual({ imported_count: 2, skipped_count: 0 });
-  expect(await upload()).toEqual({ imported_count: 0, skipped_count: 2 });
+  expect(await upload()).toEqual({ imported_count: 3, skipped_count: 0 });
+  expect(await upload()).toEqual({ imported_count: 0, skipped_count: 3 });
 
   const found = await call('GET', '/user-network/connections?search=engines+ada');
   const company = 'Engines, Ltd';
   expect(found).toMatchObject({ total: 1, connections: [{ company, connected_on: '2024-03-05' }] });
   await call('DELETE', `/user-network/connections/${found.connections[0].id}`);
   expect(await call('GET', '/user-network/stats')).toMatchObject({
-    total_connections: total_connections + 1,
+    total_connections: total_connections + 2,
   });
+  expect(await call('GET', '/accounts/search?q=lin+hidden')).toMatchObject({ total_count: 1 });
 });
 
 test('a lead table fills, takes more rows and has a column looked up', async () => {
   const request = {
-    search_query: 'CTOs at fintech scale-ups',
+    search_query: 'Find 12 CTOs at fintech scale-ups',
     table_type: 'people',
     row_count: 12,
   };
@@ -245,26 +247,23 @@ test('a lead table fills, takes more rows and has a column looked up', async () 
   expect(Object.values(dataset.connections)).toHaveLength(1);
 });
 
-test('a file becomes a table with its own columns, whose empty cells alone are looked up', async () => {
+async function importFile(csv: Uint8Array<ArrayBuffer>): Promise<string> {
   const form = new FormData();
-  const text =
-    'Name,Website,E-mail\r"Çelik, Ltd",https://celik.example,ask@celik.example\r\nOak,,\r\n';
-  const csv = Buffer.from(text, 'latin1');
   form.append('file', new Blob([csv], { type: 'text/csv' }), 'leads.csv');
-  form.append('identifier_idx', '1');
   const uploaded = await fetch(`${services.apiUrl}/lead-tables-v2/upload-dataset-csv`, {
     method: 'POST',
     headers: { authorization: `Bearer ${token}` },
     body: form,
   });
-  const { table_id } = await call('POST', '/lead-tables-v2/generate-enhanced-v2', {
-    search_query: null,
-    criteria: null,
-    table_type: 'companies',
-    row_count: 2,
-    upload_id: (await uploaded.json()).data.import_id,
-    title: 'Mine',
-  });
+  const upload_id = (await uploaded.json()).data.import_id;
+  const request = { table_type: 'people', upload_id, title: 'Mine' };
+  return (await call('POST', '/lead-tables-v2/generate-enhanced-v2', request)).table_id;
+}
+
+test('a file becomes a table with its own columns, whose empty cells alone are looked up', async () => {
+  const text =
+    'Name,Website,E-mail\r"Çelik, Ltd",https://celik.example,ask@celik.example\r\nOak,,\r\n';
+  const table_id = await importFile(Buffer.from(text, 'latin1'));
   const column = { column_name: 'E-mail', row_limit: 'all' };
   const enriched = await call('POST', `/lead-tables-v2/${table_id}/enrich-column-v2`, column);
   expect(enriched.rows_queued).toBe(1);
@@ -273,6 +272,30 @@ test('a file becomes a table with its own columns, whose empty cells alone are l
     { Name: 'Çelik, Ltd', Website: 'https://celik.example', 'E-mail': 'ask@celik.example' },
     { Name: 'Oak', Website: null, 'E-mail': 'hello@oak.example' },
   ]);
+  const more = await send('POST', `/lead-tables-v2/${table_id}/find-more-results`, { count: 1 });
+  expect(await more.text()).toContain('This dataset came from a file');
+});
+
+test('people of a file have both their names, in a campaign and as accounts', async () => {
+  const csv = 'First Name,Last Name,Email\nJürgen,Groß,jg@file.example\n';
+  const lead_table_id = await importFile(Buffer.from(csv));
+  const content = { email_subject: 'Hi', email_body: '<p>Hi {{first_name}}</p>' };
+  const { id } = await call('POST', '/campaigns/', { name: 'Try', channel: 'email', ...content });
+  await call('POST', `/campaigns/${id}/recipients/enroll-from-dataset`, {
+    lead_table_id,
+    email_column: 'Email',
+    variable_mapping: { first_name: 'First Name' },
+  });
+  await call('POST', `/campaigns/${id}/execute`, {});
+  const contact = { first_name: 'Ida', last_name: 'Voß', identifiers: [] };
+  await call('POST', '/accounts/import', { contacts: [contact] });
+  const search = async (query: string) =>
+    (await call('GET', `/accounts/search?q=${query}`)).entities[0];
+  expect(await search('jg@file')).toMatchObject({
+    display_name: 'Jürgen Groß',
+    last_name: 'Groß',
+  });
+  expect(await search('Ida')).toMatchObject({ display_name: 'Ida Voß' });
 });
 
 test('while it fills, a table says that it is generating and its cells that they load', async () => {

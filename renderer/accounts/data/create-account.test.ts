@@ -16,7 +16,7 @@ function backend(created: boolean) {
         const record = body as Record<string, unknown>;
         sent.push([`${method} ${path}`, record]);
         if (record.identifier_type === 'phone') return { success: false, error: 'No' };
-        const entity = { id: 'ada' };
+        const entity = { id: 'ada', display_name: 'Ada' };
         const data = path.endsWith('/resolve') ? { entity, created } : entity;
         return { success: true, data };
       },
@@ -32,7 +32,7 @@ test('an e-mail address leads to the account, the other contacts follow, and non
   const sent = backend(true);
   expect(await createAccount(about, [phone, linkedIn, email])).toEqual({
     id: 'ada',
-    notAdded: ['+1'],
+    notice: 'Could not be added: +1',
   });
   expect(sent.map(([request, body]) => [request, body.identifier_value])).toEqual([
     ['POST /accounts/resolve', 'ada@b.co'],
@@ -47,10 +47,18 @@ test('an e-mail address leads to the account, the other contacts follow, and non
 
 test('an account that was there is not created again, one without an address always is', async () => {
   const sent = backend(false);
-  await createAccount(about, [linkedIn]);
-  expect(sent.map(([request]) => request)).toEqual(['POST /accounts/resolve']);
+  const { notice } = await createAccount({ ...about, display_name: 'Bob' }, [email, linkedIn]);
+  expect(notice).toBe(
+    'This address belongs to Ada. No account was made for Bob; linkedin.com/in/ada was added here.',
+  );
+  expect((await createAccount(about, [linkedIn])).notice).toContain('Ada has an account already');
+  expect(sent.map(([request]) => request)).toEqual([
+    'POST /accounts/resolve',
+    'POST /accounts/entities/ada/identifiers',
+    'POST /accounts/resolve',
+  ]);
   await createAccount(about, []);
-  expect(sent.slice(1).map(([request]) => request)).toEqual([
+  expect(sent.slice(3).map(([request]) => request)).toEqual([
     'POST /accounts/entities',
     'POST /accounts/events/batch',
   ]);

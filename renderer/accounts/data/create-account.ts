@@ -16,7 +16,7 @@ export interface Contact {
 
 /**
  * Adds an account, or finds the one that has this e-mail address or profile already. The other contacts
- * are added one by one; those that could not be are named in `notAdded`.
+ * are added one by one. What didn't go as the user expects is told in `notice`.
  */
 export async function createAccount(about: NewAccount, contacts: readonly Contact[]) {
   const firstOf = (kind: string) => contacts.find(({ type }) => type === kind);
@@ -29,14 +29,18 @@ export async function createAccount(about: NewAccount, contacts: readonly Contac
       )
     : { entity: readAccount(await createEntity({ ...about })), created: true };
 
+  const added: string[] = [];
   const notAdded: string[] = [];
   for (const contact of contacts) {
     if (contact === main) continue;
     const { type: identifier_type, value: identifier_value } = contact;
-    await addIdentifier(entity.id, { identifier_type, identifier_value }).catch((error) => {
+    try {
+      await addIdentifier(entity.id, { identifier_type, identifier_value });
+      added.push(identifier_value);
+    } catch (error) {
       console.error('Failed to add identifier:', error);
       notAdded.push(identifier_value);
-    });
+    }
   }
   if (created) {
     await ingestEvents([
@@ -54,5 +58,19 @@ export async function createAccount(about: NewAccount, contacts: readonly Contac
       },
     ]).catch((error) => console.error('Failed to log entity_created activity:', error));
   }
-  return { id: entity.id, notAdded };
+  const notice = [
+    !created && tellOwner(entity.display_name, about.display_name, added),
+    notAdded.length > 0 && `Could not be added: ${notAdded.join(', ')}`,
+  ];
+  return { id: entity.id, notice: notice.filter(Boolean).join(' ') || undefined };
+}
+
+/** Otherwise one would look in vain for the account, and not know what the other one was given. */
+function tellOwner(owner: string, wanted: string, added: string[]): string {
+  const outcome =
+    owner === wanted
+      ? `${owner} has an account already, and this is it`
+      : `This address belongs to ${owner}. No account was made for ${wanted}`;
+  const verb = added.length === 1 ? 'was' : 'were';
+  return added.length > 0 ? `${outcome}; ${added.join(', ')} ${verb} added here.` : `${outcome}.`;
 }

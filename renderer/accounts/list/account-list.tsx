@@ -128,16 +128,9 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
         </Button>
       </footer>
       {dialog === 'create' && (
-        <CreateAccountDialog
-          onClose={() => setDialog(undefined)}
-          onCreated={(id, notAdded) => onOpen(id, noticeOf(notAdded))}
-        />
+        <CreateAccountDialog onClose={() => setDialog(undefined)} onCreated={onOpen} />
       )}
       {dialog === 'connections' && <ConnectionsDialog onClose={() => setDialog(undefined)} />}
     </ListPane>
   );
-}
-
-function noticeOf(notAdded: string[]): string | undefined {
-  return notAdded.length > 0 ? `Could not be added: ${notAdded.join(', ')}` : undefined;
 }

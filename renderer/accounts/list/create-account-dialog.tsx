@@ -23,8 +23,8 @@ const PLACEHOLDERS: Record<string, string> = {
 
 interface Props {
   onClose: () => void;
-  /** Hears of the account, and of the contacts that it could not be given. */
-  onCreated: (accountId: string, notAdded: string[]) => void;
+  /** Hears of the account, with what the user should know about it, if anything. */
+  onCreated: (accountId: string, notice?: string) => void;
 }
 
 export function CreateAccountDialog({ onClose, onCreated }: Props) {
@@ -44,9 +44,9 @@ export function CreateAccountDialog({ onClose, onCreated }: Props) {
         about,
         filled.map((contact) => ({ type: contact.type, value: contact.value.trim() })),
       ),
-    onSuccess: ({ id, notAdded }) => {
+    onSuccess: ({ id, notice }) => {
       void refresh();
-      onCreated(id, notAdded);
+      onCreated(id, notice);
       onClose();
     },
     onError: (error) => console.error('Failed to create account:', error),

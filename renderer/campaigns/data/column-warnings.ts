@@ -22,6 +22,11 @@ export interface EnrollmentWarning {
   message: string;
 }
 
+/** Without addresses nobody can be enrolled, whatever else is mapped. */
+export function lacksAddresses(columns: string[], channel: CampaignChannel = 'email'): boolean {
+  return channel === 'email' && !columns.some((name) => /e-?mail/i.test(name));
+}
+
 /** Which merge fields of a message no column of a dataset seems to hold. */
 export function validateEnrollmentVariables(
   templateSubject: string,

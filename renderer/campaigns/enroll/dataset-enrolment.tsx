@@ -2,6 +2,8 @@ import { ArrowLeft, CircleCheck, Table2, TriangleAlert } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { useAfter } from '../../app/timers';
+import { useUI } from '../../app/ui-state';
+import { useFreshOnReturn } from '../../app/views';
 import {
   Banner,
   Button,
@@ -11,7 +13,7 @@ import {
   SwitchRow,
   useFocusInside,
 } from '../../ui';
-import { validateEnrollmentVariables } from '../data/column-warnings';
+import { lacksAddresses, validateEnrollmentVariables } from '../data/column-warnings';
 import {
   enrolmentRequest,
   mapperVariables,
@@ -19,6 +21,7 @@ import {
   useDatasetChoice,
   useEnrollFromDataset,
 } from '../data/enrolment';
+import { useIsInView } from '../data/queries';
 import type { Campaign, EmailTemplate, EnrollFromDatasetResult } from '../data/records';
 import { effectiveContent } from '../data/variables';
 import { counted } from '../data/words';
@@ -104,9 +107,12 @@ interface MappingProps extends Omit<Props, 'onEnrolled'> {
 
 function MappingStep({ campaign, templates, variables, dataset, onBack, onDone }: MappingProps) {
   const columns = useColumnNames(dataset.id);
+  // A column may have been added meanwhile.
+  useFreshOnReturn(useIsInView(), columns.refetch);
   const [mapping, setMapping] = useState<ReadonlyMap<string, string>>(new Map());
   const [onePerCompany, setOnePerCompany] = useState(true);
   const enrolment = useEnrollFromDataset(campaign.id);
+  const { openDatasetFromAccounts } = useUI();
 
   const view = useRef<HTMLDivElement>(null);
   useFocusInside(view, true);
@@ -120,6 +126,8 @@ function MappingStep({ campaign, templates, variables, dataset, onBack, onDone }
     ? validateEnrollmentVariables(subject, body, columns.data, campaign.channel)
     : [];
   const open = warnings.filter(({ variable }) => !isMapped(variable));
+  const hasNoAddresses =
+    !!columns.data?.length && !isMapped('email') && lacksAddresses(columns.data, campaign.channel);
   const enrol = () => {
     const request = enrolmentRequest(campaign, dataset.id, variables, mapping, onePerCompany);
     enrolment.mutate(request, { onSuccess: onDone });
@@ -151,6 +159,18 @@ function MappingStep({ campaign, templates, variables, dataset, onBack, onDone }
           />
         )}
       </QueryView>
+      {hasNoAddresses && (
+        <Banner
+          tone="warning"
+          action={
+            <Button size="sm" onClick={() => openDatasetFromAccounts(dataset.id)}>
+              Open dataset
+            </Button>
+          }
+        >
+          This dataset has no e-mail addresses. Open it and add a column “Email”.
+        </Banner>
+      )}
       {open.length > 0 && (
         <ul className={styles.warnings}>
           {open.map(({ type, variable, message }) => (

@@ -48,10 +48,9 @@ const summary = z.object({
 
 const page = z.object({ datasets: optionalList(summary), total: z.number().catch(0) });
 
-const descriptions = z
-  .array(z.object({ description: z.string() }))
-  .catch([])
-  .transform((list) => list.map(({ description }) => description));
+const descriptions = optionalList(
+  z.object({ description: z.string() }).transform(({ description }) => description),
+);
 
 const preview = z
   .object({
@@ -62,17 +61,15 @@ const preview = z
 
 const reasons = z
   .object({
-    reasoning: z
-      .array(
-        z.object({
-          id: z.coerce.string(),
-          satisfied: text,
-          criterion_text: text,
-          reasoning_text: text,
-          data_sources: z.array(z.string()).catch([]),
-        }),
-      )
-      .catch([]),
+    reasoning: optionalList(
+      z.object({
+        id: z.coerce.string(),
+        satisfied: text,
+        criterion_text: text,
+        reasoning_text: text,
+        data_sources: optionalList(z.string()),
+      }),
+    ),
   })
   .transform(({ reasoning }) => reasoning);
 

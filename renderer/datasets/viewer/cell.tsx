@@ -31,9 +31,10 @@ export const DatasetTableCell = memo(
           target="_blank"
           rel="noopener noreferrer"
           aria-label={`Open ${text}`}
+          title={text}
           tabIndex={tabIndex}
         >
-          {text}
+          {text.replace(WEB_START, '')}
         </a>
       );
     }
@@ -55,4 +56,7 @@ export const DatasetTableCell = memo(
   },
 );
 
-export const isWebAddress = (text: string) => /^https?:\/\//i.test(text);
+/** All addresses begin like this, so it would fill a narrow column. */
+const WEB_START = /^https?:\/\/(www\.)?/i;
+
+export const isWebAddress = (text: string) => WEB_START.test(text);

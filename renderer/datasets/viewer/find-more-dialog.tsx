@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { getFriendlyErrorMessage } from '../../app/friendly-errors';
+import { briefErrorText } from '../../app/friendly-errors';
 import { Banner, Button, Dialog } from '../../ui';
 import { RowCountPicker } from '../row-count-picker';
 import type { Request } from './additions';
@@ -47,7 +47,7 @@ export function FindMoreDialog({ request, onClose }: Props) {
       />
       {error && (
         <Banner tone="error" className={styles.dialogError}>
-          {getFriendlyErrorMessage(error).message}
+          {briefErrorText(error)}
         </Banner>
       )}
     </Dialog>

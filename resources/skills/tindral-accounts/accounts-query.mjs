@@ -62,7 +62,8 @@ await main({
       result: {
         id: entity.id,
         name: entity.display_name,
-        existed_already: created === false,
+        // Not every backend says so.
+        ...(created !== undefined && { existed_already: !created }),
         ...(failed.length > 0 && { not_added: failed }),
       },
     };

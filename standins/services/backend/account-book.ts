@@ -121,12 +121,20 @@ export class AccountBook {
     return account;
   }
 
-  /** Finds the person by any address of their own, or adds them. What was known stays as it was. */
+  /**
+   * Finds the person by any address of their own, or without one by name and company, or adds them.
+   * What was known stays as it was.
+   */
   bringIn({ addresses, ...about }: Contact): { account: Account; isNew: boolean } {
-    const known = addresses
-      .filter(({ type }) => !SHARED.includes(type))
-      .map(({ type, value }) => this.findBy(type, value))
-      .find((account) => account);
+    const own = addresses.filter(({ type }) => !SHARED.includes(type));
+    const known =
+      own.length > 0
+        ? own.map(({ type, value }) => this.findBy(type, value)).find((account) => account)
+        : this.book.accounts.find(
+            (account) =>
+              account.display_name === about.display_name &&
+              account.attributes.company === about.attributes?.company,
+          );
     const account = known ?? this.add(about);
     for (const { type, value } of addresses) this.identify(account, type, value);
     if (known) this.change(known, { attributes: { ...about.attributes, ...known.attributes } });

@@ -177,7 +177,8 @@ function readContact(body: Record<string, unknown>, source: string): Contact {
     type: text(type),
     value: text(value),
   }));
-  const display_name = text(body.display_name) || addresses[0]?.value;
+  const names = [text(body.first_name), text(body.last_name)].filter(Boolean).join(' ');
+  const display_name = text(body.display_name) || names || addresses[0]?.value;
   const company = text(body.company);
   const about = newAccount({ ...body, display_name });
   return {

@@ -26,6 +26,7 @@ export interface LeadTable {
   name: string;
   description: string;
   type: LeadType;
+  /** None when it came from a file. */
   criteria: string[];
   /** Which of the made-up leads this search finds first. */
   firstLead: number;

@@ -32,8 +32,7 @@ export const leadRoutes: BackendRoute[] = [
     pattern: '/lead-tables-v2/preview-dataset',
     handler: ({ body }) => {
       const { search, type } = readSearch(fields(body));
-      const enrichments =
-        type === 'people' ? ['Work e-mail', 'LinkedIn profile'] : ['Website', 'Employees'];
+      const enrichments = type === 'people' ? ['Email', 'LinkedIn'] : ['Website', 'Employees'];
       return {
         search: { criteria: readCriteria(search).map((description) => ({ description })) },
         enrichments: enrichments.map((description) => ({ description })),
@@ -106,6 +105,10 @@ export const leadRoutes: BackendRoute[] = [
     pattern: '/lead-tables-v2/:table/find-more-results',
     handler: (call) => {
       const table = existing(call);
+      if (table.criteria.length === 0) {
+        const why = 'This dataset came from a file, so there is no search that could find more.';
+        throw new Refusal(409, why);
+      }
       const count = readCount(fields(call.body).count, 10);
       tables(call).grow(table, count);
       bringInLeads(new AccountBook(call.store, call.userId), table);

@@ -60,15 +60,17 @@ export function makeLead(type: LeadType, index: number, search = ''): Lead {
     Title: roleIn(search) ?? pick(TITLES, index),
     Company: company,
     Website: `https://${domain}`,
+    Email: `${first}.${last}@${domain}`.toLowerCase(),
     Location: location,
     LinkedIn: `https://www.linkedin.com/in/${first}-${last}-${index + 1}-example`.toLowerCase(),
   };
 }
 
-/** "VPs of Sales at …" looks for a "VP of Sales". */
+/** "Find 5 VPs of Sales at …" looks for a "VP of Sales". */
 function roleIn(search: string): string | undefined {
   const [role = ''] = readCriteria(search);
-  const found = /^(vp|head|director|c[a-z]o|founder|manager|engineer)s?\b(.*)/i.exec(role);
+  const wish = role.replace(/^((find|get|show)\s+(me\s+)?)?(\d+\s+)?/i, '');
+  const found = /^(vp|head|director|c[a-z]o|founder|manager|engineer)s?\b(.*)/i.exec(wish);
   return found ? `${found[1]}${found[2]}` : undefined;
 }
 

@@ -3,6 +3,7 @@ import type { AccountBook } from '../backend/account-book';
 import { comparable } from '../backend/account-index';
 import { accountIdOf } from '../backend/lead-accounts';
 import { foundRows, type LeadTable, readCells } from '../backend/lead-tables';
+import { cellNamed } from '../backend/made-up-leads';
 import { learn } from './merge';
 import { type Campaign, isAddress, primaryField, type Recipient } from './records';
 
@@ -47,15 +48,25 @@ export function enrolRows(
     }
     count(companies, company);
     known.add(comparable(address));
-    const person = newRecipient({ [field]: address, company });
-    learn(person, values);
     // Whoever reads the list should know who it is, also when no merge field asks for a name.
-    person.name ||= cells.get('Name') || undefined;
+    const names = namesIn(Object.fromEntries(cells));
+    const person = newRecipient({ [field]: address, company, ...names });
+    if (values.name) person.name = values.name;
+    learn(person, values);
     person.account_id = accountIdOf(accounts, table, row);
     campaign.recipients.push(person);
     counts.enrolled_count++;
   }
   return counts;
+}
+
+/** Files have a column for the name, or one for each of its parts. */
+function namesIn(cells: Record<string, string>) {
+  const first_name = cellNamed(cells, /^(first|given)[ _-]?name$/i) || undefined;
+  const last_name = cellNamed(cells, /^((last|family)[ _-]?name|surname)$/i) || undefined;
+  const whole = cellNamed(cells, /^(full[ _-]?)?name$/i);
+  const name = whole || [first_name, last_name].filter(Boolean).join(' ') || undefined;
+  return { name, first_name, last_name };
 }
 
 export function newRecipient(about: Partial<Recipient>): Recipient {

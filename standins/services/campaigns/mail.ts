@@ -153,7 +153,7 @@ export function senderOf(store: Store, userId: string) {
 
 /** The person's account; someone unknown gets one. */
 function accountOf(accounts: AccountBook, person: Recipient): Account {
-  const { email, linkedin_url, name, company, title } = person;
+  const { email, linkedin_url, name, first_name, last_name, company, title } = person;
   const known = (email && accounts.findBy('email', email)) || accounts.get(person.account_id ?? '');
   const addresses = [
     { type: 'email', value: email },
@@ -167,7 +167,8 @@ function accountOf(accounts: AccountBook, person: Recipient): Account {
   }
   const attributes = { ...(company && { company }), ...(title && { title }) };
   const display_name = name || addresses[0]!.value;
-  return accounts.bringIn({ entity_type: 'person', display_name, attributes, addresses }).account;
+  const names = { display_name, first_name, last_name };
+  return accounts.bringIn({ entity_type: 'person', ...names, attributes, addresses }).account;
 }
 
 /** Notes it on the recipient's account. Tests are no news. */

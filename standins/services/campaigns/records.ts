@@ -13,6 +13,9 @@ export interface Schedule {
 export interface Recipient {
   id: string;
   name?: string;
+  /** Only where a dataset tells them apart. */
+  first_name?: string;
+  last_name?: string;
   email?: string;
   company?: string;
   title?: string;

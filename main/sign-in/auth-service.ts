@@ -115,17 +115,14 @@ export class AuthService extends SessionKeeper {
     }
   }
 
-  /**
-   * Writes the given columns into the signed-in user's row. What was worked out for one user names
-   * them in `onlyFor`: another may have signed in meanwhile.
-   */
-  async upsertUserProfile(data: Partial<UserProfile>, onlyFor?: string): Promise<Done> {
+  /** Writes the given columns into this user's row, unless another has signed in meanwhile. */
+  async upsertUserProfile(data: Partial<UserProfile>, userId: string | null): Promise<Done> {
     const user = await this.getUser();
     if (!user?.id) return { success: false, error: 'Not authenticated' };
-    if (onlyFor && onlyFor !== user.id) return { success: false, error: 'The user has changed' };
+    if (userId !== user.id) return { success: false, error: 'The user has changed' };
     const { error } = await this.supabase
       .from('user_profiles')
-      .upsert({ ...data, user_id: user.id }, { onConflict: 'user_id' });
+      .upsert({ ...data, user_id: userId }, { onConflict: 'user_id' });
     if (!error) return { success: true };
     console.error('[AuthService] upsertUserProfile failed:', error.message);
     return { success: false, error: error.message };

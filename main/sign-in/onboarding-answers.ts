@@ -64,14 +64,14 @@ export function answersOfProfile(profile: Partial<UserProfile> | null): Answers 
 }
 
 /** The preferences file's content: every answer, and nothing else, with its defaults. */
-export function toPrefs(answers: Answers, userId: string | undefined): OnboardingPrefs {
+export function toPrefs(answers: Answers, userId: string): OnboardingPrefs {
   const all = Object.fromEntries(keys.map((key) => [key, answers[key] ?? null]));
   return {
     ...all,
     autonomyLevel: answers.autonomyLevel ?? 'balanced',
     selectedSkills: answers.selectedSkills ?? [],
     savedAt: new Date().toISOString(),
-    ...(userId && { userId }),
+    userId,
   };
 }
 

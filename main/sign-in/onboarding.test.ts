@@ -1,8 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEMO_USER, type Services, startServices } from '../../standins/services';
+import { giveAgentTo } from '../agent/give-agent';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { createApiClient } from '../backend/api-client';
 import { type AuthService, createAuthService } from './auth-service';
@@ -37,13 +38,15 @@ afterEach(async () => {
   rmSync(home, { recursive: true });
 });
 
-const signInDemo = () => auth.login(DEMO_USER.email, DEMO_USER.password);
+async function signInDemo() {
+  await giveAgentTo((await auth.login(DEMO_USER.email, DEMO_USER.password)).user!);
+}
 
 /** Signs in somebody who has no profile yet. */
 async function signInNew(email: string) {
   await auth.signup(email, 'long enough');
   const code = /code is (\d{6})/.exec(requests.findLast((line) => line.includes('code is'))!)![1]!;
-  await auth.verifyOtp(email, code);
+  await giveAgentTo((await auth.verifyOtp(email, code)).user!);
 }
 
 /** The stored row, once the changes that are under way have been written. */
@@ -151,10 +154,24 @@ test('a change worked out for one user is not written into the profile of the ne
   await saveOnboardingData({ name: 'Ada', goals: ['research'] });
   const before = await storedProfile();
   expect(await markTabSeen(auth, id, 'geo')).toMatchObject({ success: false });
-  vi.spyOn(auth, 'getUser').mockResolvedValueOnce({ id, email: DEMO_USER.email });
-  const limits = { outreach_settings: { emailDailyLimit: 500 } };
-  await expect(updateOnboardingPrefs(limits)).rejects.toThrow('The user has changed');
   expect(await storedProfile()).toEqual(before);
+
+  await signInDemo();
+  services.faults.add({ kind: 'slow', path: '/rest/v1/*', delayMs: 500 });
+  const begun = [
+    updateOnboardingPrefs({ outreach_settings: { emailDailyLimit: 500 } }),
+    updateOnboardingPrefs({ role: 'Theirs' }),
+    saveOnboardingData({ name: 'Theirs' }),
+  ];
+  await signInNew('ben@example.com');
+  services.faults.clear();
+  await Promise.allSettled(begun);
+  expect(await storedProfile()).toMatchObject({ notFound: true });
+  const files = readdirSync(getAgentWorkspaceDir());
+  expect(files).toContain('USER.md');
+  for (const file of files) {
+    expect(readFileSync(join(getAgentWorkspaceDir(), file), 'utf8')).not.toMatch(/Theirs|500/);
+  }
 });
 
 test('nothing is written over a profile that can not be read', async () => {

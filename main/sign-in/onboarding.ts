@@ -6,6 +6,7 @@ import type {
   OnboardingPrefs,
   UserProfile,
 } from '../../bridge/user';
+import { getWorkspaceOf, isAgentOf } from '../agent/persona/agent-owner';
 import { applyOnboardingPrefs, applyOutreachSettings } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient, type TindralApiClient } from '../backend/api-client';
@@ -28,15 +29,13 @@ export async function saveOnboardingData(given: OnboardingPayload): Promise<Done
   const api = getApiClient();
   const auth = getAuthService();
   if (!api || !auth) return { success: false, error: 'Services not initialized' };
-  let userId: string | undefined;
+  const userId = auth.getUserId();
+  if (!userId) return { success: false, error: 'Not authenticated' };
   try {
-    const user = await auth.getUser();
-    if (!user?.id) return { success: false, error: 'Not authenticated' };
-    userId = user.id;
     const saved = await inTurn(async () =>
       auth.upsertUserProfile(
-        finishedProfile(await readStoredProfile(auth, user.id), payload),
-        user.id,
+        finishedProfile(await readStoredProfile(auth, userId), payload),
+        userId,
       ),
     );
     if (!saved.success) {
@@ -75,7 +74,9 @@ function finishedProfile(
 }
 
 /** Neither the file nor the persona can fail the wizard. */
-function keepForAgent(payload: OnboardingPayload, userId: string | undefined): void {
+function keepForAgent(payload: OnboardingPayload, userId: string): void {
+  // It may have become the next user's; theirs finds the answers in the profile.
+  if (!isAgentOf(userId)) return;
   persistLocalPreferences(payload, userId);
   answersSaved.tell();
   try {
@@ -92,29 +93,30 @@ type PrefsPatch = Partial<OnboardingPrefs> & { outreach_settings?: Record<string
 export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   const auth = getAuthService();
   const api = getApiClient();
-  const user = await auth?.getUser();
+  if (!auth || !api) throw new Error('Services not initialized');
+  const userId = auth.getUserId();
+  if (!userId) throw new Error('Not authenticated');
   const { outreach_settings, ...changes } = patch;
   if (outreach_settings) {
     // Only the profile keeps them: what it has not taken is not saved.
-    if (!auth || !api) throw new Error('Services not initialized');
-    const written = await writeToProfile(auth, api, user?.id, { outreach_settings });
-    applyOutreachSettings(getAgentWorkspaceDir(), written.outreach_settings ?? {});
+    const written = await writeToProfile(auth, api, userId, { outreach_settings });
+    applyOutreachSettings(getWorkspaceOf(userId), written.outreach_settings ?? {});
     if (Object.keys(changes).length === 0) return;
   }
   let profileAnswers: OnboardingPrefs | undefined;
-  if (!loadOwnPrefs(user?.id) && auth && user) {
+  if (!loadOwnPrefs(userId)) {
     // The first change on this machine, or after another user's: the profile knows the rest. Without
     // it the file would say that there is no rest.
-    profileAnswers = answersOfProfile(await readStoredProfile(auth, user.id));
+    profileAnswers = answersOfProfile(await readStoredProfile(auth, userId));
   }
   // Read only now: another change may have written the file meanwhile.
-  const answers = loadOwnPrefs(user?.id) ?? profileAnswers;
+  const answers = loadOwnPrefs(userId) ?? profileAnswers;
   const given = Object.entries(changes).filter(([, value]) => value !== undefined);
-  const prefs = toPrefs({ ...answers, ...Object.fromEntries(given) }, user?.id ?? answers?.userId);
-  const path = writePrefs(prefs);
+  const prefs = toPrefs({ ...answers, ...Object.fromEntries(given) }, userId);
+  const path = writePrefs(prefs, userId);
   console.log('[UserIPC] updateOnboardingPrefs: wrote', path);
-  if (auth && api) void syncProfile(auth, api, user?.id, changes);
-  applyOnboardingPrefs(getAgentWorkspaceDir(), prefs);
+  void syncProfile(auth, api, userId, changes);
+  applyOnboardingPrefs(getWorkspaceOf(userId), prefs);
   console.log('[UserIPC] updateOnboardingPrefs: SOUL.md regenerated');
 }
 
@@ -132,19 +134,16 @@ async function syncProfile(...change: Parameters<typeof writeToProfile>): Promis
 function writeToProfile(
   auth: AuthService,
   api: TindralApiClient,
-  userId: string | undefined,
+  userId: string,
   patch: PrefsPatch,
 ): Promise<OnboardingData> {
   return inTurn(async () => {
-    if (!userId) throw new Error('Not authenticated');
     const stored = await readStoredProfile(auth, userId);
     const { referral_source: _, ...columns } = mergeIntoProfile(stored, patch);
     if (patch.outreach_settings) {
       const before = columns.onboarding_data.outreach_settings;
       columns.onboarding_data.outreach_settings = { ...before, ...patch.outreach_settings };
     }
-    // Another user may have signed in meanwhile, and the call goes out in their name.
-    if ((await auth.getUser())?.id !== userId) throw new Error('The user has changed');
     await api.updateUserProfile(columns);
     return columns.onboarding_data;
   });

@@ -34,7 +34,8 @@ export function registerUserChannels(): void {
     answer('updateProfile', async () => {
       const auth = getAuthService();
       if (!auth) throw new Refusal(NO_SERVICE);
-      return inTurn(() => auth.upsertUserProfile(changeable(data)));
+      const userId = auth.getUserId();
+      return inTurn(() => auth.upsertUserProfile(changeable(data), userId));
     }),
   );
 
@@ -43,9 +44,9 @@ export function registerUserChannels(): void {
       const auth = getAuthService();
       if (!auth) throw new Refusal(NO_SERVICE);
       if (!TABS.includes(tab)) throw new Refusal(`Invalid tab: ${tab}`);
-      const user = await auth.getUser();
-      if (!user?.id) throw new Refusal('Not authenticated');
-      return markTabSeen(auth, user.id, tab);
+      const userId = auth.getUserId();
+      if (!userId) throw new Refusal('Not authenticated');
+      return markTabSeen(auth, userId, tab);
     }),
   );
 
@@ -60,8 +61,7 @@ export function registerUserChannels(): void {
 
   handle('user:getOnboardingPrefs', async () => {
     try {
-      const user = await getAuthService()?.getUser();
-      return { success: true, prefs: loadOwnPrefs(user?.id) };
+      return { success: true, prefs: loadOwnPrefs(getAuthService()?.getUserId()) };
     } catch (error) {
       console.error('[UserIPC] getOnboardingPrefs error:', messageOf(error));
       return { success: false, prefs: null, error: messageOf(error) };
@@ -70,8 +70,7 @@ export function registerUserChannels(): void {
 
   handle('user:applyOnboardingPrefs', () =>
     answer('applyOnboardingPrefs', async () => {
-      const user = await getAuthService()?.getUser();
-      const prefs = loadOwnPrefs(user?.id);
+      const prefs = loadOwnPrefs(getAuthService()?.getUserId());
       if (!prefs) throw new Refusal('No onboarding-prefs.json found');
       applyOnboardingPrefs(getAgentWorkspaceDir(), prefs);
       console.log('[UserIPC] SOUL.md re-applied from onboarding prefs');

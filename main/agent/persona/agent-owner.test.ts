@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -120,6 +121,20 @@ test.each([
   await giveAgentTo(ada);
   expect(read('MEMORY.md')).toBe('Ada sells boats');
   expect(readdirSync(inState('skills'))).toEqual(['user-1']);
+});
+
+test('an agent whose folder lies elsewhere is set aside all the same', async () => {
+  const elsewhere = join(home, 'large-disk');
+  mkdirSync(elsewhere);
+  mkdirSync(getTindralStateDir());
+  symlinkSync(elsewhere, inState('agents'));
+  await giveAgentTo(ada);
+  writeFileSync(path('MEMORY.md'), 'Ada sells boats');
+  await giveAgentTo(ben);
+  expect(existsSync(path('MEMORY.md'))).toBe(false);
+  await giveAgentTo(ada);
+  expect(read('MEMORY.md')).toBe('Ada sells boats');
+  expect(readdirSync(elsewhere)).toEqual(['main']);
 });
 
 test('files of which nobody knows whose they are do not name their user any more', async () => {

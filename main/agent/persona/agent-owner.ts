@@ -41,7 +41,9 @@ function places(): Place[] {
       // The gateway alone knows in which folder it keeps what, so all of them go, and its settings,
       // which say who may write to the agent.
       goes: (entry) =>
-        entry.name === 'moltbot.json' || (entry.isDirectory() && !SHARED.includes(entry.name)),
+        entry.name === 'moltbot.json' ||
+        // Somebody may keep a folder elsewhere: then the link to it goes.
+        ((entry.isDirectory() || entry.isSymbolicLink()) && !SHARED.includes(entry.name)),
     },
     {
       folder: dirname(getDealFiles().sessions),
@@ -82,6 +84,12 @@ export function isAgentReserved(): boolean {
 /** Whether the agent works for this user, and so may act in their name. */
 export function isAgentOf(userId: string | null): boolean {
   return userId !== null && !isAgentReserved() && readHolding().owner === userId;
+}
+
+/** Where the agent keeps its notes of this user. Fails when it isn't theirs, or no longer. */
+export function getWorkspaceOf(userId: string): string {
+  if (!isAgentOf(userId)) throw new Error('The user has changed');
+  return getAgentWorkspaceDir();
 }
 
 /**

@@ -51,6 +51,24 @@ test('the persona files are written once for the same user, and again when anyth
   expect(initializeBootstrap(dir, { ...user, email: 'new@example.com' }, data)).toBe(true);
 });
 
+test('the agent knows its user by one name, the one they chose last', () => {
+  const names = () =>
+    ['USER.md', 'SOUL.md', 'BOOTSTRAP.md'].map((name) => [
+      ...new Set(read(name).match(/Ada|Maya|Grace|Name:\*\* User|the user find|know there/gm)),
+    ]);
+  const nameless = { id: '1', email: 'ada@example.com' };
+  initializeBootstrap(dir, nameless, {});
+  expect(names()).toEqual([['Name:** User'], ['the user find'], ['know there']]);
+  applyOnboardingPrefs(dir, { name: 'Grace H.' });
+  expect(names()).toEqual([['Grace'], ['Grace'], ['Grace']]);
+  expect(read('SOUL.md')).toContain('helping Grace find');
+
+  const profile = { display_name: 'Ada' } as CompleteProfile['profile'];
+  initializeBootstrap(dir, { ...nameless, firstName: 'Maya' }, { profile });
+  applyOnboardingPrefs(dir, { role: 'Founder' });
+  expect(names()).toEqual([['Ada'], ['Ada'], ['Ada']]);
+});
+
 test.each([
   [' INDEPENDENT ', 'Act Independently'],
   ['ask-first', 'Ask Before Acting (STRICT)'],

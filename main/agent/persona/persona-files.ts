@@ -12,12 +12,12 @@ import { putBlock } from './marked-block';
 import { buildOnboardingSection, type PersonaPrefs } from './onboarding';
 import { buildOutreachSection } from './outreach';
 import soulTemplate from './soul.md?raw';
-import { generateUserMd, withAnswers } from './user';
+import { generateUserMd, nameIn, withAnswers } from './user';
 
 /** Says from what the files were made, and whose they are. */
 export const BOOTSTRAP_META_FILE = '.bootstrap-meta.json';
 /** A new number makes every installation write its files again: raise it with any change of a text. */
-const TEMPLATE_VERSION = 2026042102;
+const TEMPLATE_VERSION = 2026042103;
 
 /**
  * Writes the files that tell the agent who it is and whom it serves, when their inputs or texts have
@@ -36,17 +36,21 @@ export function initializeBootstrap(
     return false;
   }
   const { profile, icp_profiles: icpProfiles } = data;
+  // What was chosen on this machine holds, also when the backend has missed it.
+  const prefs = loadOnboardingPrefs(workspaceDir, user.id);
+  const name =
+    prefs?.name?.trim() ||
+    profile?.display_name?.trim() ||
+    [user.firstName, user.lastName].filter(Boolean).join(' ');
   const write = (name: string, text: string) => writeFileWhole(join(workspaceDir, name), text);
-  write('USER.md', generateUserMd(user, profile, icpProfiles ?? []));
+  write('USER.md', generateUserMd(name, profile, icpProfiles ?? []));
   const limits = profile?.onboarding_data?.outreach_settings;
   if (limits) applyOutreachSettings(workspaceDir, limits);
   write('IDENTITY.md', identity);
   const autonomy = buildAutonomyDirective(profile?.onboarding_data?.preferences?.autonomy_level);
-  write('SOUL.md', fill(soulTemplate, { firstName: user.firstName || 'the user', autonomy }));
-  // What was chosen on this machine holds, also when the backend has missed it.
-  const prefs = loadOnboardingPrefs(workspaceDir, user.id);
+  write('SOUL.md', fill(soulTemplate, { firstName: firstOf(name) || 'the user', autonomy }));
   if (prefs) applyOnboardingPrefs(workspaceDir, prefs);
-  write('BOOTSTRAP.md', fill(bootstrapTemplate, { firstName: user.firstName || 'there' }));
+  write('BOOTSTRAP.md', fill(bootstrapTemplate, { firstName: firstOf(name) || 'there' }));
   write('HEARTBEAT.md', heartbeat);
   // Last, so that a failure above is made good the next time.
   const generatedAt = new Date().toISOString();
@@ -62,24 +66,46 @@ export function initializeBootstrap(
 /** Puts the user's preferences of today into the agent's notes, in place of earlier ones. */
 export function applyOnboardingPrefs(workspaceDir: string, prefs: PersonaPrefs): void {
   const soul = join(workspaceDir, 'SOUL.md');
+  const user = join(workspaceDir, 'USER.md');
   if (!existsSync(soul)) {
     console.log(
       '[Bootstrap] SOUL.md not found; skipping onboarding prefs write (will be created by full bootstrap)',
     );
     return;
   }
+  const userMd = existsSync(user) ? withAnswers(readFileSync(user, 'utf8'), prefs) : undefined;
+  const name = prefs.name?.trim() || (userMd && nameIn(userMd));
   const { text, appended } = putBlock(
-    readFileSync(soul, 'utf8'),
+    callBy(name, soulTemplate, readFileSync(soul, 'utf8')),
     'onboarding',
-    buildOnboardingSection(prefs),
+    buildOnboardingSection({ ...prefs, name }),
   );
   writeFileWhole(soul, text);
   const done = appended ? 'appended (no prior markers)' : 'updated';
   console.log('[Bootstrap] SOUL.md onboarding section', done);
 
-  const user = join(workspaceDir, 'USER.md');
-  if (existsSync(user)) writeFileWhole(user, withAnswers(readFileSync(user, 'utf8'), prefs));
+  if (userMd) writeFileWhole(user, userMd);
+  const bootstrap = join(workspaceDir, 'BOOTSTRAP.md');
+  if (existsSync(bootstrap)) {
+    writeFileWhole(bootstrap, callBy(name, bootstrapTemplate, readFileSync(bootstrap, 'utf8')));
+  }
 }
+
+/** A note with today's name in the lines that its template has a name in. */
+function callBy(name: string | undefined, template: string, note: string): string {
+  if (!name) return note;
+  const lines = template
+    .split('\n')
+    .map((line) => line.split('{{firstName}}'))
+    .filter((parts) => parts.length > 1);
+  const withName = (row: string) => {
+    const line = lines.find((parts) => row.startsWith(parts[0]!) && row.endsWith(parts.at(-1)!));
+    return line ? line.join(firstOf(name)) : row;
+  };
+  return note.split('\n').map(withName).join('\n');
+}
+
+const firstOf = (name: string): string => name.split(/\s/, 1)[0] ?? '';
 
 /** Tells the agent how much may go out for the user, and when. */
 export function applyOutreachSettings(

@@ -1,9 +1,10 @@
-import type { AuthUser } from '../../../bridge/sign-in';
 import type { IcpProfile, OnboardingPrefs, UserProfile } from '../../../bridge/user';
+
+const NO_NAME = 'User';
 
 /** USER.md: who the user is and whom they sell to. */
 export function generateUserMd(
-  user: AuthUser,
+  name: string,
   profile: UserProfile | undefined,
   icpProfiles: IcpProfile[],
 ): string {
@@ -12,7 +13,7 @@ export function generateUserMd(
   const lines = [
     '# About the User',
     '',
-    ...item('Name', [user.firstName, user.lastName].filter(Boolean).join(' ') || 'User'),
+    ...item('Name', name || NO_NAME),
     ...item('Role', profile?.role || 'User'),
     ...item('Company', company?.description),
     ...item('Value Proposition', company?.value_proposition),
@@ -28,6 +29,8 @@ export function generateUserMd(
 /** USER.md with the answers of today where it tells those that it was made from. */
 export function withAnswers(userMd: string, answers: OnboardingPrefs): string {
   const values: [label: string, value: string | null | undefined][] = [
+    // Whoever takes their name back keeps the one that they are known by.
+    ['Name', answers.name?.trim() || undefined],
     ['Role', answers.role],
     ['Website', answers.companyWebsite],
     ['Autonomy Preference', answers.autonomyLevel],
@@ -43,6 +46,12 @@ export function withAnswers(userMd: string, answers: OnboardingPrefs): string {
           .join(''),
       );
     }, userMd);
+}
+
+/** The name that USER.md gives its user. */
+export function nameIn(userMd: string): string | undefined {
+  const name = /^- \*\*Name:\*\* (.*)$/m.exec(userMd)?.[1];
+  return name === NO_NAME ? undefined : name;
 }
 
 function describeIcp(icp: IcpProfile): string[] {

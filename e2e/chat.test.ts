@@ -122,6 +122,35 @@ test('after a restart a conversation is as it was', async () => {
   expect(await wordsOf(replies())).toEqual(before);
 });
 
+test('after a crash nothing is missing that was said or written', async () => {
+  await say('List my accounts');
+  await replies().last().getByRole('cell', { name: 'Oakline Software' }).waitFor();
+  await stopButton().waitFor({ state: 'detached' });
+  const before = await wordsOf(replies());
+  await composer().fill('Dear Ms Berg');
+  await expect.poll(() => user.page.evaluate(readArchive)).toContain('Dear Ms Berg');
+  await user.crash();
+  await user.open();
+  await openChat();
+  await openConversation(/long reply/i);
+  await replies().first().waitFor();
+  expect(await wordsOf(replies())).toEqual(before);
+  expect(await composer().inputValue()).toBe('Dear Ms Berg');
+});
+
+/** Runs in the page. */
+function readArchive(): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const opening = indexedDB.open('tindral');
+    opening.onerror = reject;
+    opening.onsuccess = () => {
+      const all = opening.result.transaction('transcripts').objectStore('transcripts').getAll();
+      all.onsuccess = () => resolve(JSON.stringify(all.result));
+      opening.result.close();
+    };
+  });
+}
+
 test('a gateway killed in mid-reply is back by itself', async () => {
   await watchLongReplyGrow();
   // Signing in has restarted the gateway: the last one named is the one that runs.

@@ -29,6 +29,14 @@ export class User {
     this.app = undefined;
   }
 
+  /** Ends the browser that shows the page, without a warning, and what is left of the application. */
+  async crash(): Promise<void> {
+    const session = await this.page.context().browser()!.newBrowserCDPSession();
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL');
+    await this.quit();
+  }
+
   async signIn(email = 'demo@tindral.local', password = 'tindral-demo'): Promise<void> {
     await this.page.getByPlaceholder('Work email').fill(email);
     await this.page.getByPlaceholder('Password').fill(password);

@@ -49,8 +49,7 @@ async function fillConversations(/** @type {{ common: string, rare: string }} */
   }));
   /** @type {IDBDatabase} */
   const database = await new Promise((resolve, reject) => {
-    const request = indexedDB.open('tindral', 1);
-    request.onupgradeneeded = () => request.result.createObjectStore('transcripts');
+    const request = indexedDB.open('tindral');
     request.onsuccess = () => resolve(request.result);
     request.onerror = () => reject(request.error);
   });

@@ -196,6 +196,21 @@ test('signing out stops every agent at work', async () => {
   expect(window.main.aborted).toEqual([first, window.open]);
 });
 
+test('stopping a conversation that is not on show leaves the open one at work', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main, open: other } = window;
+  await chat.send('Go');
+  chat.conversations.createTask();
+  await chat.send('Go here');
+  main.runs(other, window.open);
+  main.says(window.open, 'run-2', 'Going');
+  await chat.stop(other);
+  expect(main.aborted).toEqual([other]);
+  expect([window.isWorking(other), window.isWorking()]).toEqual([false, true]);
+  main.says(window.open, 'run-2', 'Going on');
+  expect(window.lines().at(-1)).toBe('progress: Going on');
+});
+
 test('a run that could not be stopped goes on in sight', async () => {
   const window = await TestWindow.connected();
   const { chat, main } = window;
@@ -401,6 +416,7 @@ test('a first message that got no title is asked about again with the next one',
 test('a full storage is told once', async () => {
   const window = await TestWindow.connected();
   window.storage.room = 10;
+  window.archive.put = () => Promise.reject(new Error('disk full'));
   await window.chat.send('Hello');
   await window.clock.advance(30_000);
   await window.chat.send('Hello again');

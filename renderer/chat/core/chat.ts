@@ -63,7 +63,11 @@ export class Chat {
       // Not at once: the notice is a message too, and this may be the very first save.
       clock.after(0, () => this.tellStorageFull()),
     );
-    this.transcripts = new Transcripts(stored, clock);
+    this.transcripts = new Transcripts(
+      stored,
+      clock,
+      (taskId) => this.conversations.activeTaskId.value === taskId || this.isAtWork(taskId),
+    );
     this.conversations = new Conversations(stored, this.transcripts, clock);
     this.jobs = new JobProgress(this.conversations, clock, (taskId, job) =>
       this.projects.followJob(taskId, job),
@@ -100,7 +104,7 @@ export class Chat {
     });
     this.connection = new Connection(api, clock);
     this.setup = new Setup(api, storage, clock, userId);
-    this.composer = new Composer(this);
+    this.composer = new Composer(this, stored);
     this.notifications = new Notifications({
       api,
       storage,
@@ -121,8 +125,9 @@ export class Chat {
     const save = () => {
       this.transcripts.saveAll();
       this.projects.save();
+      this.composer.save();
     };
-    const { tasks } = this.conversations;
+    const { tasks, activeTaskId } = this.conversations;
     const ends = [
       api.cron.onConversation(({ id, name }) => this.conversations.ensureTask(id, name)),
       api.onMessage(this.agentEvents.onMessage),
@@ -131,6 +136,8 @@ export class Chat {
       this.jobs.listen(api),
       tasks.subscribe(() => this.projects.keepOnly((id) => Boolean(this.conversations.find(id)))),
       this.activity.listen(),
+      activeTaskId.subscribe(() => this.transcripts.letGo()),
+      this.activity.working.subscribe(() => this.transcripts.letGo()),
       this.composer.listen(),
       this.notifications.listen(),
       this.connection.status.subscribe(() => this.followConnection()),
@@ -172,7 +179,7 @@ export class Chat {
       console.warn('[App] handleSendMessage called without activeTaskId — skipping send');
       return false;
     }
-    if (isStopIntent(text) && this.activity.working.value.has(taskId)) {
+    if (isStopIntent(text) && this.isAtWork(taskId)) {
       this.transcripts.add(taskId, createUserMessage(text, this.surroundings.clock.now()));
       await this.stop(taskId);
       return true;
@@ -221,6 +228,10 @@ export class Chat {
   playSound(kind: Sound): void {
     const { settings, playSound } = this.surroundings;
     if (settings(this.userId).soundEnabled) playSound(kind);
+  }
+
+  private isAtWork(taskId: string): boolean {
+    return this.activity.working.value.has(taskId);
   }
 
   private isWatched(taskId: string): boolean {

@@ -3,37 +3,77 @@ import { isStopIntent } from '../../../bridge/shared/stop-intent';
 import { Observable } from '../../app/observable';
 import { type StagedAttachment, Staging } from './attachments/staging';
 import type { Chat } from './chat';
+import type { ConversationStorage } from './storage/storage';
 
 const SEND_GAP_MS = 500;
+const SAVE_AFTER_MS = 1_000;
+/** Under this name the text in the composer is stored, beside those refused in a conversation. */
+const WRITING = '';
 
 interface Refused {
   text: string;
   attachments: readonly StagedAttachment[];
 }
 
-/** The message being written: its text and files. It stays when the user looks elsewhere. */
+/**
+ * The message being written: its text and files. It stays when the user looks elsewhere, and the text
+ * until they are back.
+ */
 export class Composer {
-  readonly text = new Observable('');
+  readonly text: Observable<string>;
   readonly files: Staging;
   /** Skills that were refused, each waiting in its conversation for another try. */
   readonly refusedSkills = new Observable<ReadonlyMap<string, RunnableSkill>>(new Map());
   private lastSend = { taskId: '', at: 0 };
   /** What could not be sent, for the conversations it was meant for. */
-  private readonly refused = new Map<string, Refused>();
+  private readonly refused: Map<string, Refused>;
+  private cancelSave: (() => void) | undefined;
 
-  constructor(private readonly chat: Chat) {
+  constructor(
+    private readonly chat: Chat,
+    private readonly storage: ConversationStorage,
+  ) {
     const { files, clock } = chat.surroundings;
     this.files = new Staging(files, clock);
+    const { [WRITING]: text = '', ...refused } = storage.loadDrafts();
+    this.text = new Observable(text);
+    this.refused = new Map(
+      Object.entries(refused).map(([taskId, text]) => [taskId, { text, attachments: [] }]),
+    );
   }
 
   listen(): () => void {
-    return this.chat.conversations.activeTaskId.subscribe(() => this.takeBack());
+    const ends = [
+      this.chat.conversations.activeTaskId.subscribe(() => this.takeBack()),
+      this.text.subscribe(() => this.saveSoon()),
+    ];
+    return () => {
+      for (const end of ends) end();
+    };
+  }
+
+  save(): void {
+    if (!this.cancelSave) return;
+    this.cancelSave();
+    this.cancelSave = undefined;
+    const refused = [...this.refused].map(([taskId, { text }]) => [taskId, text]);
+    this.storage.saveDrafts({ ...Object.fromEntries(refused), [WRITING]: this.text.value });
+  }
+
+  private saveSoon(): void {
+    this.cancelSave ??= this.chat.surroundings.clock.after(SAVE_AFTER_MS, () => this.save());
   }
 
   readonly setText = (text: string): void => this.text.set(text);
 
   /** Puts a proposed text behind what is written already. */
   readonly propose = (text: string): void => this.text.set(joined(this.text.value, text));
+
+  /** Puts an earlier text before what is written, once. */
+  readonly takeUp = (text: string): void => {
+    const isThere = joined(this.text.value, ' ').startsWith(joined(text, ' '));
+    if (!isThere) this.text.set(joined(text, this.text.value));
+  };
 
   /** Sends what is written, unless this is not the moment. Answers whether it went off. */
   readonly submit = (): boolean => {
@@ -61,6 +101,8 @@ export class Composer {
     this.text.set('');
     this.chat.playSound('send');
     void this.chat.send(message, isText && !isWorking ? this.files.take() : []);
+    // What was sent must not stand there again after a crash.
+    this.save();
     return true;
   }
 
@@ -79,6 +121,7 @@ export class Composer {
       text: joined(earlier?.text, text),
       attachments: [...(earlier?.attachments ?? []), ...attachments],
     });
+    this.saveSoon();
     this.takeBack();
   }
 

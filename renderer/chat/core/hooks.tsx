@@ -7,12 +7,14 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
+import { LoadingScreen } from '../../app/loading';
 import { Observable } from '../../app/observable';
 import { useValue } from '../../app/use-value';
 import { Chat } from './chat';
 import { awaitsFirstWord, shownMessages } from './messages/shown-messages';
 import type { NotificationItem } from './notifications';
 import type { SetupState } from './setup';
+import { recoverStorage } from './storage/storage';
 import { browserSurroundings } from './surroundings';
 import type { ChatMessage, ConnectionStatus, ConversationTask } from './types';
 import type { Job } from './work/job-progress';
@@ -31,9 +33,27 @@ export function AppProvider({ userId, children }: { userId: string; children: Re
 }
 
 function UserChat({ userId, children }: { userId: string; children: ReactNode }) {
-  const [chat] = useState(() => new Chat(userId, browserSurroundings()));
-  useEffect(() => chat.start(), [chat]);
-  return <ChatContext value={chat}>{children}</ChatContext>;
+  const [chat, setChat] = useState<Chat>();
+  useEffect(() => {
+    let end = () => {};
+    let isGone = false;
+    void openChat(userId).then((opened) => {
+      if (isGone) return;
+      end = opened.start();
+      setChat(opened);
+    });
+    return () => {
+      isGone = true;
+      end();
+    };
+  }, [userId]);
+  return chat ? <ChatContext value={chat}>{children}</ChatContext> : <LoadingScreen />;
+}
+
+async function openChat(userId: string): Promise<Chat> {
+  const surroundings = browserSurroundings();
+  await recoverStorage(surroundings.storage, surroundings.archive);
+  return new Chat(userId, surroundings);
 }
 
 /** What can be done: send, stop, open, connect. Never causes a redraw. */

@@ -1,7 +1,7 @@
 import { parseJson } from '../../../bridge/shared/json';
 import type { OnboardingPayload } from '../../../bridge/user';
 import { remember } from '../../app/local-notes';
-import { keysOf } from './storage/storage-room';
+import { keysOf } from './storage/kept-texts';
 import type { KeyValueStore } from './surroundings';
 
 const OWNER = 'tindral_setup_user';

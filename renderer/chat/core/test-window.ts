@@ -12,10 +12,18 @@ export { settled };
 
 export class FakeArchive implements Archive {
   readonly entries = new Map<string, string>();
+  private readonly saves = new Map<string, number>();
   get = async (key: string) => this.entries.get(key);
-  put = async (key: string, text: string) => void this.entries.set(key, text);
-  remove = async (key: string) => void this.entries.delete(key);
-  clear = async () => this.entries.clear();
+  put = async (key: string, text: string, save = 0) => {
+    this.entries.set(key, text);
+    this.saves.delete(key);
+    this.saves.set(key, save);
+  };
+  clear = async () => {
+    this.entries.clear();
+    this.saves.clear();
+  };
+  savedAfter = async (after: number) => new Map([...this.saves].filter(([, save]) => save > after));
 }
 
 export class FakeStorage implements KeyValueStore {

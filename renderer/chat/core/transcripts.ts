@@ -22,19 +22,23 @@ export class Transcripts {
   readonly arriving = new Observable<ReadonlySet<string>>(new Set());
   private readonly loaded = new Map<string, Observable<Messages>>();
   private readonly unsaved = new Map<string, Unsaved>();
+  /** Conversations whose earlier part could not be read. */
+  private readonly incomplete = new Set<string>();
 
   constructor(
     private readonly storage: ConversationStorage,
     private readonly clock: Clock,
+    /** Whether a conversation is open or at work. */
+    private readonly isInUse: (taskId: string) => boolean,
   ) {}
 
   of(taskId: string): Observable<Messages> {
     let transcript = this.loaded.get(taskId);
     if (!transcript) {
       const stored = this.storage.loadTaskMessages(taskId);
-      transcript = new Observable(stored ?? []);
+      transcript = new Observable(stored ?? this.storage.loadAdditions(taskId));
       this.loaded.set(taskId, transcript);
-      if (!stored || this.storage.isPartial(taskId)) void this.fetch(taskId, transcript);
+      if (!stored) void this.fetch(taskId, transcript);
     }
     return transcript;
   }
@@ -62,17 +66,20 @@ export class Transcripts {
   /** Tries again to get what could not be read when the conversation was first needed. */
   complete(taskId: string): void {
     const transcript = this.of(taskId);
-    const isMissing = this.storage.isPartial(taskId) && !this.arriving.value.has(taskId);
-    if (isMissing) void this.fetch(taskId, transcript);
+    if (this.incomplete.has(taskId) && !this.arriving.value.has(taskId))
+      void this.fetch(taskId, transcript);
   }
 
   private async fetch(taskId: string, transcript: Observable<Messages>): Promise<void> {
     this.arriving.set(new Set(this.arriving.value).add(taskId));
     try {
       const archived = await this.storage.fetchTaskMessages(taskId);
+      this.incomplete.delete(taskId);
       // Something may have been said meanwhile.
+      if (transcript.value.length > 0) this.saveSoon(taskId);
       if (archived.length > 0) transcript.set([...archived, ...transcript.value]);
     } catch (error) {
+      this.incomplete.add(taskId);
       console.error('[Persistence] Failed to load task messages:', error);
     }
     this.arriving.set(new Set([...this.arriving.value].filter((id) => id !== taskId)));
@@ -87,8 +94,10 @@ export class Transcripts {
     transcript.set(next);
   }
 
+  /** Adds a message that comes in one piece, and saves it at once. */
   add(taskId: string, message: ChatMessage): void {
     this.change(taskId, (messages) => [...messages, message]);
+    this.save(taskId);
   }
 
   remove(taskId: string, messageId: string): void {
@@ -100,6 +109,7 @@ export class Transcripts {
     this.unsaved.get(taskId)?.cancel();
     this.unsaved.delete(taskId);
     this.loaded.delete(taskId);
+    this.incomplete.delete(taskId);
     this.storage.deleteTaskMessages(taskId);
   }
 
@@ -113,7 +123,20 @@ export class Transcripts {
       return;
     }
     this.unsaved.delete(taskId);
-    this.storage.saveTaskMessages(taskId, this.of(taskId).value);
+    const { value } = this.of(taskId);
+    if (this.incomplete.has(taskId)) this.storage.saveAdditions(taskId, value);
+    else this.storage.saveTaskMessages(taskId, value);
+    this.letGo();
+  }
+
+  /** Forgets transcripts that nobody needs now: they are read again when somebody does. */
+  letGo(): void {
+    for (const [taskId, { value }] of this.loaded) {
+      const isBusy =
+        this.isInUse(taskId) || this.unsaved.has(taskId) || this.arriving.value.has(taskId);
+      const canBeRead = value.length > 0 && this.storage.isKept(taskId);
+      if (!isBusy && canBeRead && !this.incomplete.has(taskId)) this.loaded.delete(taskId);
+    }
   }
 
   saveAll(): void {

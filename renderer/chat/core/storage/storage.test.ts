@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { FakeArchive, FakeStorage, settled, TestWindow } from '../test-window';
-import type { AgentMessage, ChatMessage } from '../types';
-import { ConversationStorage, initializeStorage } from './storage';
-import { StorageRoom } from './storage-room';
+import type { ChatMessage } from '../types';
+import { ConversationStorage, initializeStorage, recoverStorage } from './storage';
 
 const OLD = 'tindral_messages_v7_ada';
 
@@ -61,135 +60,136 @@ test('the old transcript stays until there is room for its successor', () => {
   expect(store.loadTasks()).toHaveLength(1);
 });
 
-test('a full storage gives up what tools answered, in earlier transcripts too', () => {
-  const storage = new FakeStorage();
-  const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
-  const calls = [{ runId: 'r', tool: 'web_fetch', timestamp: 1, output: 'x'.repeat(5_000) }];
-  const message: AgentMessage = {
-    id: 'r',
-    type: 'agent',
-    content: 'Read it.',
-    timestamp: new Date(0),
-    status: 'result',
-    toolCalls: calls,
-  };
-  const lean = { ...message, toolCalls: [{ runId: 'r', tool: 'web_fetch', timestamp: 1 }] };
-  storage.room = 6_000;
-  expect(store.saveTaskMessages('1', [message])).toBe(true);
-  expect(store.loadTaskMessages('1')).toEqual([message]);
-  expect(store.saveTaskMessages('2', [message])).toBe(true);
-  expect(store.loadTaskMessages('1')).toEqual([lean]);
-  expect(store.loadTaskMessages('2')).toEqual([lean]);
+/** What the disk has of local storage: after a crash the page finds that again. */
+function onDisk(storage: FakeStorage): FakeStorage {
+  const copy = new FakeStorage();
+  for (const [key, text] of storage.entries) copy.setItem(key, text);
+  return copy;
+}
+
+test('after a crash everything is as it was, however old local storage is', async () => {
+  const archive = new FakeArchive();
+  const first = new TestWindow(undefined, 'ada', {}, archive);
+  const { chat, main, clock, open: task } = first;
+  await settled();
+  const never = new FakeStorage();
+  await chat.send('Find leads');
+  const old = onDisk(first.storage);
+  main.says(task, 'run', 'Found three', { type: 'result' });
+  chat.conversations.renameTask(task, 'Leads');
+  await chat.send('And their mails?');
+  chat.composer.setText('Dear Ms Berg');
+  await clock.advance(1_000);
+
+  for (const disk of [old, never]) {
+    await recoverStorage(disk, archive);
+    const after = new TestWindow(disk, 'ada', {}, archive);
+    after.chat.conversations.switchTask(task);
+    await settled();
+    expect(after.chat.conversations.find(task)?.name).toBe('Leads');
+    expect(after.lines()).toEqual([
+      'user: Find leads',
+      'result: Found three',
+      'user: And their mails?',
+    ]);
+    expect(after.chat.composer.text.value).toBe('Dear Ms Berg');
+    after.close();
+    // What one has written is for nobody else.
+    expect(new TestWindow(disk, 'bob', {}, archive).chat.composer.text.value).toBe('');
+  }
 });
 
-test('conversations used longest ago make way, and come back whole when opened', async () => {
+test('conversations saved longest ago are left to the archive, and reading takes nothing from it', async () => {
+  const archive = new FakeArchive();
+  const window = new TestWindow(undefined, 'ada', {}, archive);
+  const { chat, main, clock, storage } = window;
+  const ids = ['a', 'b', 'c', 'd'];
+  const key = (id: string) => `tindral_task_msgs_v8_ada_${id}`;
+  const isHere = () => ids.filter((id) => storage.entries.has(key(id)));
+  for (const id of ids) {
+    main.emit('cron:conversation', { id, name: id });
+    main.says(id, `run-${id}`, id.repeat(900_000), { type: 'result' });
+    await clock.advance(2_000);
+  }
+  expect(isHere()).toEqual(['c', 'd']);
+
+  // Its agent speaks before it is there again, and a crash comes before that is saved.
+  chat.conversations.switchTask('a');
+  main.says('a', 'run-2', 'News');
+  await settled();
+  const said = () => chat.transcripts.of('a').value.map(({ content }) => content.slice(0, 4));
+  expect(said()).toEqual(['aaaa', 'News']);
+  expect(JSON.parse(archive.entries.get(key('a')) ?? '')).toHaveLength(1);
+  await clock.advance(2_000);
+  expect(JSON.parse(archive.entries.get(key('a')) ?? '')).toHaveLength(2);
+
+  // What is deleted is gone everywhere, also when a crash brings back what local storage had.
+  const old = onDisk(storage);
+  chat.conversations.deleteTask('a');
+  await settled();
+  expect(isHere()).not.toContain('a');
+  await recoverStorage(old, archive);
+  const texts = [...old.entries, ...archive.entries].filter(([name]) => name === key('a'));
+  expect(texts).toEqual([[key('a'), '']]);
+});
+
+test('what finds no room in local storage is read from the archive, also after a restart', async () => {
   const storage = new FakeStorage();
   const archive = new FakeArchive();
-  const key = (id: string) => `tindral_task_msgs_v8_ada_${id}`;
-  const ids = ['a', 'b', 'c', 'd'];
-  const task = { name: 'Old', createdAt: '2029', messageCount: 3, hasUnread: false };
-  const tasks = ids.map((id, index) => ({ ...task, id, updatedAt: `202${9 - index}` }));
-  storage.setItem('tindral_storage_version', 'v8');
-  storage.setItem('tindral_tasks_v8_ada', JSON.stringify(tasks));
-  const long = { ...say(0), content: 'x'.repeat(900_000) };
-  for (const id of ids) storage.setItem(key(id), JSON.stringify([long]));
-  storage.setItem(key('b'), '{"damaged');
-  storage.room = 5_000_000;
-
-  const window = new TestWindow(storage, 'ada', {}, archive);
-  const { chat, main, clock } = window;
-  main.says('a', 'run-1', 'y'.repeat(900_000), { type: 'result' });
-  await clock.advance(2_000);
-  expect([...archive.entries.keys()]).toEqual([key('d'), key('c')]);
-  expect(storage.entries.has(key('a'))).toBe(true);
-
-  // Its agent speaks before it is there again.
-  chat.conversations.switchTask('d');
-  main.says('d', 'run-2', 'News', { type: 'result' });
-  await clock.advance(2_000);
-  const said = () => chat.transcripts.of('d').value.map(({ content }) => content.slice(0, 4));
-  expect(said()).toEqual(['xxxx', 'News']);
-  expect(JSON.parse(storage.getItem(key('d')) ?? '')).toHaveLength(2);
-});
-
-test('what finds no room is written once old conversations have moved', async () => {
-  const storage = new FakeStorage();
-  const store = new ConversationStorage(storage, new FakeArchive(), 'ada', () => {
-    throw new Error('Nothing was lost');
-  });
+  const start = () =>
+    new ConversationStorage(storage, archive, 'ada', () => {
+      throw new Error('Nothing was lost');
+    });
+  const store = start();
   storage.room = 2_000;
-  for (const id of ['1', '2', '3', '4']) store.saveTaskMessages(id, talk(8));
+  store.saveTaskMessages('1', talk(2));
+  store.saveTaskMessages('1', talk(90));
   await settled();
-  expect(store.loadTaskMessages('4')).toEqual(talk(8));
   expect(store.loadTaskMessages('1')).toBeUndefined();
-  expect(await store.fetchTaskMessages('1')).toEqual(talk(8));
+  expect(await store.fetchTaskMessages('1')).toEqual(talk(90));
+
+  for (const id of ['2', '3', '4', '5']) store.saveTaskMessages(id, talk(8));
+  const task = { id: '5', name: 'x'.repeat(900), createdAt: '', updatedAt: '' };
+  store.saveTasks([{ ...task, messageCount: 8, hasUnread: false }]);
+  await settled();
+  await recoverStorage(storage, archive);
+  expect(start().loadTasks()).toMatchObject([task]);
 });
 
 test('what is said while the archive can’t be read joins the old part later', async () => {
   const storage = new FakeStorage();
   const archive = new FakeArchive();
   const key = 'tindral_task_msgs_v8_ada_1';
+  const task = { id: '1', name: 'Old', createdAt: '2029', messageCount: 2, hasUnread: false };
+  storage.setItem('tindral_storage_version', 'v8');
+  storage.setItem('tindral_tasks_v8_ada', JSON.stringify([task]));
   await archive.put(key, JSON.stringify(talk(2)));
   const { get } = archive;
-  const start = () => new ConversationStorage(storage, archive, 'ada');
-  for (const said of [[say(2)], [say(2), say(3)]]) {
+  const said = ({ chat }: TestWindow) => {
+    return chat.transcripts.of('1').value.map(({ content }) => content);
+  };
+  for (const news of ['News', 'More']) {
     archive.get = () => Promise.reject(new Error('locked'));
-    const store = start();
-    store.loadTaskMessages('1');
-    await expect(store.fetchTaskMessages('1')).rejects.toThrow('locked');
-    store.saveTaskMessages('1', said);
-    await new StorageRoom(storage, archive, {
-      transcripts: 'tindral_task_msgs_v8_',
-      tasks: 'tindral_tasks_v8_',
-    }).make();
+    const window = new TestWindow(storage, 'ada', {}, archive);
+    window.chat.conversations.switchTask('1');
+    await settled();
+    window.main.says('1', news, news, { type: 'result' });
+    await window.clock.advance(2_000);
+    window.close();
   }
+  const window = new TestWindow(storage, 'ada', {}, archive);
+  window.chat.conversations.switchTask('1');
+  await settled();
+  expect(said(window)).toEqual(['News', 'More']);
 
   archive.get = get;
-  storage.setItem('tindral_storage_version', 'v8');
-  const task = { id: '1', name: 'Old', createdAt: '2029', messageCount: 4, hasUnread: false };
-  storage.setItem('tindral_tasks_v8_ada', JSON.stringify([task]));
-  const { chat } = new TestWindow(storage, 'ada', {}, archive);
-  const transcript = chat.transcripts.of('1');
+  window.chat.conversations.createTask();
+  window.chat.conversations.switchTask('1');
   await settled();
-  expect(transcript.value).toEqual(talk(4));
-  expect(start().loadTaskMessages('1')).toEqual(talk(4));
-  expect(archive.entries.size).toBe(0);
-});
-
-test('a conversation that could not be read is there when it is opened again', async () => {
-  const storage = new FakeStorage();
-  const archive = new FakeArchive();
-  const task = { name: 'Old', createdAt: '2029', messageCount: 2, hasUnread: false };
-  storage.setItem('tindral_storage_version', 'v8');
-  storage.setItem('tindral_tasks_v8_ada', JSON.stringify([{ ...task, id: '1' }]));
-  await archive.put('tindral_task_msgs_v8_ada_1', JSON.stringify(talk(2)));
-  const { get } = archive;
-  archive.get = () => Promise.reject(new Error('locked'));
-  const { chat, main, clock } = new TestWindow(storage, 'ada', {}, archive);
-  chat.conversations.switchTask('1');
-  main.says('1', 'run', 'News', { type: 'result' });
-  await clock.advance(2_000);
-  expect(chat.transcripts.of('1').value).toHaveLength(1);
-
-  archive.get = get;
-  chat.conversations.createTask();
-  chat.conversations.switchTask('1');
-  await settled();
-  const said = chat.transcripts.of('1').value.map(({ content }) => content);
-  expect(said).toEqual(['Text 0', 'Text 1', 'News']);
-  expect(JSON.parse(storage.getItem('tindral_task_msgs_v8_ada_1') ?? '')).toHaveLength(3);
-});
-
-test('a conversation leaves local storage only once the archive has it as it is now', async () => {
-  const storage = new FakeStorage();
-  const archive = new FakeArchive();
-  const room = new StorageRoom(storage, archive, { transcripts: 'said_', tasks: 'tasks_' });
-  storage.setItem('said_1', 'Hello');
-  archive.put = async () => void storage.setItem('said_1', 'Hello again');
-  expect(await room.make()).toBe(false);
-  archive.put = () => Promise.reject(new Error('disk full'));
-  await expect(room.make()).rejects.toThrow('disk full');
-  expect(storage.getItem('said_1')).toBe('Hello again');
+  expect(said(window)).toEqual(['Text 0', 'Text 1', 'News', 'More']);
+  await window.clock.advance(2_000);
+  expect(JSON.parse(archive.entries.get(key) ?? '')).toHaveLength(4);
+  expect(said(new TestWindow(storage, 'ada', {}, archive))).toHaveLength(4);
 });
 
 test.each(['{"half', '{}', 'null', '[null, 5, {}]'])('damaged records %s count as none', (text) => {

@@ -1,10 +1,11 @@
+import { fieldsOf, parseJson } from '../../../../bridge/shared/json';
 import { endUnfinished } from '../messages/messages';
 import type { KeyValueStore } from '../surroundings';
 import type { ChatMessage, ConversationTask } from '../types';
 import { isOpen, type Project } from '../work/project';
 import type { Archive } from './archive';
-import { isOnlyTheRest, keysOf, REST_MARK, StorageRoom } from './storage-room';
-import { bounded, isoTime, revive, reviveProject, withoutToolOutputs } from './stored-forms';
+import { KeptTexts, keysOf, recover } from './kept-texts';
+import { bounded, isoTime, revive, reviveProject } from './stored-forms';
 
 const STORAGE_VERSION_KEY = 'tindral_storage_version';
 const STORAGE_VERSION = 'v8';
@@ -12,9 +13,25 @@ const PREV_STORAGE_VERSION = 'v7';
 const TASKS = `tindral_tasks_${STORAGE_VERSION}_`;
 const PROJECTS = `tindral_projects_${STORAGE_VERSION}_`;
 const TRANSCRIPTS = `tindral_task_msgs_${STORAGE_VERSION}_`;
-const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs)_/;
+/** What was said while the earlier part of a transcript could not be read. */
+const ADDITIONS = `tindral_task_more_${STORAGE_VERSION}_`;
+const DRAFTS = `tindral_draft_${STORAGE_VERSION}_`;
+const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs|task_more|draft)_/;
 
 const MAX_STORED_MESSAGES = 100;
+
+const isTranscript = (key: string) => key.startsWith(TRANSCRIPTS);
+
+/** Brings back what a crash has taken from local storage. Conversations may be opened afterwards. */
+export async function recoverStorage(storage: KeyValueStore, archive: Archive): Promise<void> {
+  try {
+    const wasLost = await recover(storage, archive, isTranscript);
+    // Only this version leaves anything to recover.
+    if (wasLost) storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
+  } catch (error) {
+    console.error('[Persistence] The latest changes could not be recovered:', error);
+  }
+}
 
 /** Makes way for this version where an earlier one has stored something. */
 export function initializeStorage(storage: KeyValueStore, archive: Archive): void {
@@ -36,40 +53,33 @@ export function initializeStorage(storage: KeyValueStore, archive: Archive): voi
   }
 }
 
-/**
- * One user's conversations as they lie in local storage, and those used long ago in the archive.
- * Savers tell whether they succeeded.
- */
+/** One user's conversations, as they are kept. */
 export class ConversationStorage {
-  private readonly room: StorageRoom;
-  /** What could not be written yet, while room is being made for it. */
-  private readonly waiting = new Map<string, string>();
-  /** Transcripts whose earlier part still lies in the archive, which could not be read. */
-  private readonly partial = new Set<string>();
+  private readonly texts: KeptTexts;
 
   constructor(
     private readonly storage: KeyValueStore,
-    private readonly archive: Archive,
+    archive: Archive,
     private readonly userId: string,
     /** Called whenever something could not be written. */
-    private readonly onSaveFailed: () => void = () => {},
+    onSaveFailed: () => void = () => {},
   ) {
-    this.room = new StorageRoom(storage, archive, { transcripts: TRANSCRIPTS, tasks: TASKS });
+    this.texts = new KeptTexts(storage, archive, isTranscript, onSaveFailed);
   }
 
   loadTasks(): ConversationTask[] {
-    const tasks = this.readList<ConversationTask>(this.tasksKey, 'tasks', 'id');
+    const tasks = this.readList<ConversationTask>(TASKS + this.userId, 'tasks', 'id');
     const migrated = this.migratePrevious(tasks);
     return migrated ? [migrated, ...tasks] : tasks;
   }
 
   saveTasks(tasks: readonly ConversationTask[]): boolean {
-    return this.write(this.tasksKey, 'tasks', tasks);
+    return this.texts.write(TASKS + this.userId, JSON.stringify(tasks));
   }
 
   /** No work outlives the application: what was under way then waits for the user. */
   loadProjects(): Project[] {
-    return this.readList<Project>(`${PROJECTS}${this.userId}`, 'projects', 'id').map((stored) => {
+    return this.readList<Project>(PROJECTS + this.userId, 'projects', 'id').map((stored) => {
       const project = reviveProject(stored);
       if (!isOpen(project)) return project;
       const currentAction = 'Interrupted - needs attention';
@@ -77,8 +87,18 @@ export class ConversationStorage {
     });
   }
 
-  saveProjects(projects: readonly Project[]): boolean {
-    return this.write(`${PROJECTS}${this.userId}`, 'projects', projects);
+  saveProjects(projects: readonly Project[]): void {
+    this.texts.write(PROJECTS + this.userId, JSON.stringify(projects));
+  }
+
+  /** What the user has written and not sent, each text under what it is meant for. */
+  loadDrafts(): Record<string, string> {
+    const drafts = Object.entries(fieldsOf(parseJson(this.texts.read(DRAFTS + this.userId))));
+    return Object.fromEntries(drafts.map(([name, text]) => [name, String(text)]));
+  }
+
+  saveDrafts(drafts: Record<string, string>): void {
+    this.texts.write(DRAFTS + this.userId, JSON.stringify(drafts));
   }
 
   /**
@@ -86,37 +106,17 @@ export class ConversationStorage {
    * outlives the page that followed it, so what was unfinished then has ended.
    */
   loadTaskMessages(taskId: string): readonly ChatMessage[] | undefined {
-    const key = this.messagesKey(taskId);
-    const text = this.storage.getItem(key);
-    if (text === null) return undefined;
-    if (isOnlyTheRest(text)) this.partial.add(key);
-    return this.readMessages(text);
+    const text = this.texts.read(this.keyOf(taskId));
+    return text === null ? undefined : this.readMessages(text);
   }
 
-  /** Whether the archive may hold an earlier part of a transcript than local storage. */
-  isPartial(taskId: string): boolean {
-    return this.partial.has(this.messagesKey(taskId));
+  /** What was added to a transcript while its earlier part could not be read. */
+  loadAdditions(taskId: string): readonly ChatMessage[] {
+    return this.readMessages(this.texts.read(this.additionsKeyOf(taskId)) ?? '[]');
   }
 
-  /**
-   * A transcript from the archive, which it leaves. While the archive can't be read, what is saved of
-   * the conversation counts as the rest of it only.
-   */
   async fetchTaskMessages(taskId: string): Promise<readonly ChatMessage[]> {
-    const key = this.messagesKey(taskId);
-    this.partial.add(key);
-    const text = await this.archive.get(key);
-    this.partial.delete(key);
-    if (text === undefined) return [];
-    try {
-      const rest = this.storage.getItem(key);
-      if (rest === null) this.storage.setItem(key, text);
-      else if (isOnlyTheRest(rest)) this.storage.setItem(key, this.join(text, rest));
-      await this.archive.remove(key);
-    } catch (error) {
-      console.warn('[Persistence] A conversation stays in the archive:', error);
-    }
-    return this.readMessages(text);
+    return this.readMessages((await this.texts.fetch(this.keyOf(taskId))) ?? '[]');
   }
 
   /** A transcript as it is stored, wherever that is, to look through it and let go of it again. */
@@ -124,46 +124,32 @@ export class ConversationStorage {
     taskId: string,
     isPromising: (stored: string) => boolean,
   ): Promise<() => readonly ChatMessage[]> {
-    const key = this.messagesKey(taskId);
-    const text = this.storage.getItem(key) ?? (await this.archive.get(key));
+    const key = this.keyOf(taskId);
+    const text = this.texts.read(key) ?? (await this.texts.fetch(key));
     const isWorthIt = text !== undefined && isPromising(text);
     return () => (isWorthIt ? this.readMessages(text) : []);
   }
 
-  private join(...texts: string[]): string {
-    const parts = texts.map((text) =>
-      this.parseList<ChatMessage>(text, 'task messages', 'content'),
-    );
-    return JSON.stringify(parts.flat());
-  }
-
-  private readMessages(text: string): readonly ChatMessage[] {
-    const stored = this.parseList<ChatMessage>(text, 'task messages', 'content');
-    return endUnfinished(stored.map(revive));
-  }
-
   saveTaskMessages(taskId: string, messages: readonly ChatMessage[]): boolean {
-    const key = this.messagesKey(taskId);
-    const stored = messages.slice(-MAX_STORED_MESSAGES).map(bounded);
-    const mark = this.partial.has(key) ? [REST_MARK] : [];
-    const isSaved = this.write(key, 'task messages', [...mark, ...stored], () => [
-      ...mark,
-      ...stored.map(withoutToolOutputs),
-    ]);
-    if (isSaved) this.room.keep().catch(tellArchiveFailed);
+    const isSaved = this.texts.write(this.keyOf(taskId), storedForm(messages));
+    const additions = this.additionsKeyOf(taskId);
+    if (this.texts.read(additions) !== null) this.texts.remove(additions);
     return isSaved;
   }
 
+  /** Saves what was said in a conversation whose earlier part could not be read. */
+  saveAdditions(taskId: string, messages: readonly ChatMessage[]): void {
+    this.texts.write(this.additionsKeyOf(taskId), storedForm(messages));
+  }
+
+  /** Whether a transcript can be read again as it was last saved. */
+  isKept(taskId: string): boolean {
+    return this.texts.isKept(this.keyOf(taskId));
+  }
+
   deleteTaskMessages(taskId: string): void {
-    const key = this.messagesKey(taskId);
-    this.waiting.delete(key);
-    this.partial.delete(key);
-    this.archive.remove(key).catch(tellArchiveFailed);
-    try {
-      this.storage.removeItem(key);
-    } catch (error) {
-      console.error('[Persistence] Failed to delete task messages:', error);
-    }
+    this.texts.remove(this.keyOf(taskId));
+    this.texts.remove(this.additionsKeyOf(taskId));
   }
 
   /**
@@ -194,7 +180,7 @@ export class ConversationStorage {
   }
 
   private readList<T>(key: string, what: string, text: keyof T): T[] {
-    return this.parseList(this.storage.getItem(key) ?? '[]', what, text);
+    return this.parseList(this.texts.read(key) ?? '[]', what, text);
   }
 
   /** What is damaged in a list is left out: one odd entry must not keep the window from opening. */
@@ -209,70 +195,19 @@ export class ConversationStorage {
     }
   }
 
-  private write(key: string, what: string, value: unknown, smaller = () => value): boolean {
-    this.waiting.delete(key);
-    try {
-      this.storage.setItem(key, JSON.stringify(value));
-      return true;
-    } catch {
-      // Full, most likely.
-    }
-    // At once, for this may be the page's last moment.
-    this.spareToolOutputs();
-    const text = JSON.stringify(smaller());
-    try {
-      this.storage.setItem(key, text);
-      return true;
-    } catch (error) {
-      console.warn(`[Persistence] No room for ${what}:`, error);
-      this.waiting.set(key, text);
-      void this.writeWaiting();
-      return false;
-    }
+  private readMessages(text: string): readonly ChatMessage[] {
+    const stored = this.parseList<ChatMessage>(text, 'task messages', 'content');
+    return endUnfinished(stored.map(revive));
   }
 
-  /** Takes out of every stored transcript what it can spare. */
-  private spareToolOutputs(): void {
-    for (const key of keysOf(this.storage).filter((name) => name.startsWith(TRANSCRIPTS))) {
-      const text = this.storage.getItem(key);
-      if (!text?.includes('"output":')) continue;
-      try {
-        const messages: ChatMessage[] = JSON.parse(text);
-        this.storage.setItem(key, JSON.stringify(messages.map(withoutToolOutputs)));
-      } catch {
-        // One that is damaged has nothing to spare.
-      }
-    }
-  }
-
-  private async writeWaiting(): Promise<void> {
-    try {
-      while (this.waiting.size > 0) {
-        const hasMoved = await this.room.make();
-        for (const [key, text] of this.waiting) {
-          try {
-            this.storage.setItem(key, text);
-            this.waiting.delete(key);
-          } catch (error) {
-            if (!hasMoved) throw error;
-          }
-        }
-      }
-    } catch (error) {
-      console.error('[Persistence] Failed to save:', error);
-      this.onSaveFailed();
-    }
-  }
-
-  private get tasksKey(): string {
-    return `${TASKS}${this.userId}`;
-  }
-
-  private messagesKey(taskId: string): string {
+  private keyOf(taskId: string): string {
     return `${TRANSCRIPTS}${this.userId}_${taskId}`;
   }
+
+  private additionsKeyOf(taskId: string): string {
+    return `${ADDITIONS}${this.userId}_${taskId}`;
+  }
 }
 
-function tellArchiveFailed(error: unknown): void {
-  console.error('[Persistence] The archive failed:', error);
-}
+const storedForm = (messages: readonly ChatMessage[]) =>
+  JSON.stringify(messages.slice(-MAX_STORED_MESSAGES).map(bounded));

@@ -1,6 +1,6 @@
 import type { AttachmentRef } from '../attachments/types';
 import { readCards } from '../messages/cards';
-import type { AgentMessage, ChatMessage } from '../types';
+import type { ChatMessage } from '../types';
 import type { Project } from '../work/project';
 
 // What is stored of messages and projects, and how they are read again: JSON knows no dates.
@@ -54,15 +54,4 @@ export function bounded(message: ChatMessage): ChatMessage {
   }
   if (message.type !== 'agent' || !message.contentHistory) return message;
   return { ...message, contentHistory: message.contentHistory.slice(-MAX_STORED_SNAPSHOTS) };
-}
-
-/** What an agent read is by far the largest part of a transcript, and the one it can spare. */
-export function withoutToolOutputs(message: ChatMessage): ChatMessage {
-  if (message.type !== 'agent' || !message.toolCalls) return message;
-  const lean: AgentMessage = {
-    ...message,
-    toolCalls: message.toolCalls.map(({ output: _, ...call }) => call),
-  };
-  delete lean.contentHistory;
-  return lean;
 }

@@ -3,6 +3,7 @@ import { useRef } from 'react';
 import { Menu, MenuItem } from '../../../ui';
 import { ACCEPT, useChat, useConnection, useStagedFiles } from '../../core';
 import styles from './attachments.module.css';
+import { focusComposer } from './focus-composer';
 
 /** Picks files for the next message. */
 export function AttachMenu() {
@@ -15,6 +16,7 @@ export function AttachMenu() {
     files.add([...(currentTarget.files ?? [])]);
     // The same file may be picked again.
     currentTarget.value = '';
+    focusComposer();
   };
   return (
     <>

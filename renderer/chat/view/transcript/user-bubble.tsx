@@ -13,7 +13,7 @@ export function UserBubble({ message, text: whole }: { message: UserMessage; tex
   const skill = readRunningSkill(whole);
   const text = skill?.instructions ?? whole;
   const edit = () => {
-    composer.setText(text);
+    composer.takeUp(text);
     focusComposer();
   };
   return (

@@ -1,3 +1,4 @@
+import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { timeAgo } from '../../app/relative-time';
 import { useUI } from '../../app/ui-state';
@@ -33,8 +34,11 @@ export function ActivityEntry({ activity, isOpen, onToggle }: Props) {
           aria-controls={isOpen ? detailsId : undefined}
           onClick={onToggle}
         >
-          {getDescription(activity)}
-          <small>{timeAgo(activity.occurred_at)}</small>
+          <span>
+            {getDescription(activity)}
+            <small>{timeAgo(activity.occurred_at)}</small>
+          </span>
+          <ChevronDown aria-hidden />
         </button>
         {isOpen && <Details id={detailsId} activity={activity} />}
       </div>
@@ -47,10 +51,12 @@ function Details({ id, activity }: { id: string; activity: Activity }) {
   const { activity_type, activity_data, occurred_at, source_type } = activity;
   const { notes, subject, participants, meeting_id } = activity_data;
   const isMeeting = ['meeting_completed', 'meeting_scheduled'].includes(activity_type);
+  // What is logged by hand tells about a message, the rest is one.
+  const isMessage = source_type !== 'manual' && /^(email|linkedin_message)_/.test(activity_type);
   return (
     <div id={id} className={styles.details}>
       <dl>
-        <Detail label="Notes">{textOf(notes)}</Detail>
+        <Detail label={isMessage ? 'Message' : 'Notes'}>{textOf(notes)}</Detail>
         <Detail label="Subject">{textOf(subject)}</Detail>
         <Detail label="With">{namesOf(participants)}</Detail>
         <Detail label="When">{formatFullTimestamp(occurred_at)}</Detail>

@@ -194,7 +194,7 @@ const dayAndMonth = (date: string) =>
 /** Five columns at most. The newest stands near the front, where a narrow window shows it. */
 function table(rows: Record<string, unknown>[]): string {
   const all = [...new Set(rows.flatMap(Object.keys))].filter((name) => name !== 'id');
-  const columns = [...all.slice(0, 2), ...all.slice(2).slice(-1), ...all.slice(2, -1)].slice(0, 5);
+  const columns = [...all.slice(0, 3), ...all.slice(3).slice(-1), ...all.slice(3, -1)].slice(0, 5);
   const line = (cells: unknown[]) =>
     `| ${cells.map((cell) => String(cell ?? '').replace(/[|\n]/g, ' ')).join(' | ')} |`;
   return [

@@ -1,5 +1,8 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { launchApp, newHome, servicesEnv } from '../scripts/run-app.mjs';
 import { withUser } from './user';
@@ -60,6 +63,34 @@ test('what the page has stored is there while another program has its port', asy
   });
   await expect.poll(user.application.log).toContain('Blocked the window from leaving its page');
   other.close();
+});
+
+test('a second start shares the local services, also while they are too busy to answer', async () => {
+  const home = newHome();
+  const script = `
+    const { startLocalServices } = await import('./scripts/local-services.mjs');
+    const { addresses } = await startLocalServices({ fresh: false, showRequests: false });
+    console.log(addresses.apiUrl);`;
+  const start = () => {
+    const starter = spawn(process.execPath, ['--input-type=module', '-e', script], {
+      env: { ...process.env, HOME: home },
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    return { starter, address: once(starter.stdout, 'data').then(String) };
+  };
+  const first = start();
+  const address = await first.address;
+  const { pid } = JSON.parse(
+    readFileSync(join(home, '.tindral/local-services/running.json'), 'utf8'),
+  );
+  try {
+    process.kill(pid, 'SIGSTOP');
+    expect(await start().address).toBe(address);
+  } finally {
+    // The services would be started again by it.
+    first.starter.kill('SIGKILL');
+    process.kill(pid, 'SIGKILL');
+  }
 });
 
 /** The command lines of this machine's processes that name one of the texts. */

@@ -91,6 +91,7 @@ const parts = {
       register: 'standins/electron/register.ts',
       display: 'standins/electron/display.ts',
       paths: 'standins/electron/paths.ts',
+      'single-instance': 'standins/electron/single-instance.ts',
     }),
   services: () => nodeBundle('dist/standins/services', { index: 'standins/services/main.ts' }),
   gateway: () =>

@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { root, say } from './setup.mjs';
+import { setTimeout } from 'node:timers/promises';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { fail, root, say } from './setup.mjs';
 
 /** @typedef {{ supabaseUrl: string, anonKey: string, apiUrl: string, webUrl: string }} Addresses */
 
@@ -26,10 +28,10 @@ export function hostedServicesConfigured() {
  * @returns {Promise<{ addresses: Addresses, stop?: () => void }>} `stop` for those that it started
  */
 export async function startLocalServices({ fresh, showRequests }) {
-  const running = await findRunning();
-  if (running) return { addresses: running };
-
-  mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+  // Two sets would write over each other's data.
+  const { takeInstanceLock } = await import(distFile('electron/single-instance.js'));
+  if (!takeInstanceLock(dataDir, () => {})) return { addresses: await addressesOfOther() };
+  await endLeftBehind();
   // A Ctrl+C is the application's to handle: the services end after it.
   const options = { detached: process.platform !== 'win32' };
   const args = ['--data', dataDir, ...(showRequests ? [] : ['--quiet'])];
@@ -68,7 +70,7 @@ export async function startLocalServices({ fresh, showRequests }) {
  * @param {import('node:child_process').SpawnOptions} options
  */
 export async function spawnServices(args, options) {
-  const program = join(root, 'dist/standins/services/index.js');
+  const program = fileURLToPath(distFile('services/index.js'));
   const child = spawn(process.execPath, [program, ...args], {
     ...options,
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -93,23 +95,41 @@ export function servicesEnv(/** @type {{ addresses: Addresses }} */ { addresses 
   };
 }
 
-/**
- * Finds the services of a running application. Those whose application was killed are ended, since
- * nobody else would.
- * @returns {Promise<Addresses | undefined>}
- */
-async function findRunning() {
+const distFile = (/** @type {string} */ name) =>
+  pathToFileURL(join(root, 'dist/standins', name)).href;
+
+/** @returns {{ starter: number, pid: number, addresses: Addresses } | undefined} */
+function readRunning() {
   try {
-    const { starter, pid, addresses } = JSON.parse(readFileSync(runningFile, 'utf8'));
-    const answer = await fetch(`${addresses.apiUrl}/health/`, {
-      signal: AbortSignal.timeout(2000),
-    });
-    if (!answer.ok) return undefined;
-    if (isAlive(starter)) return addresses;
-    process.kill(pid, 'SIGKILL');
+    return JSON.parse(readFileSync(runningFile, 'utf8'));
   } catch {
-    // Never started, or ended since.
+    return undefined;
   }
+}
+
+/** Waits for the services that another start has begun with, however slow they are. */
+async function addressesOfOther() {
+  for (const deadline = Date.now() + 60_000; Date.now() < deadline; await setTimeout(200)) {
+    const running = readRunning();
+    if (running && isAlive(running.starter)) return running.addresses;
+  }
+  fail('Another npm start doesn’t get its local services to run. End it, then try again.');
+}
+
+/** Ends the services whose application was killed, since nobody else would. */
+async function endLeftBehind() {
+  const running = readRunning();
+  if (!running) return;
+  rmSync(runningFile);
+  const health = fetch(`${running.addresses.apiUrl}/health/`, {
+    signal: AbortSignal.timeout(2000),
+  });
+  // Without an answer they may be busy; only a refusal says that they are gone.
+  const areThere = await health.then(
+    ({ ok }) => ok,
+    ({ name }) => name === 'TimeoutError',
+  );
+  if (areThere && isAlive(running.pid)) process.kill(running.pid, 'SIGKILL');
 }
 
 function isAlive(/** @type {number} */ pid) {

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -41,3 +49,19 @@ test('what there is no room for is written as soon as there is', async () => {
   rmSync(inItsWay, { recursive: true });
   await expect.poll(() => existsSync(join(directory, 'notes.json')), { timeout: 5000 }).toBe(true);
 });
+
+test.each(['{"half', '', 'null'])(
+  'a file that holds %j is put aside, and begun anew',
+  async (text) => {
+    const directory = mkdtempSync(join(tmpdir(), 'store-'));
+    onTestFinished(() => rmSync(directory, { recursive: true }));
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    writeFileSync(join(directory, 'notes.json'), text);
+    const store = openStore(directory);
+    expect(store.document('notes', () => ({ isNew: true }))).toEqual({ isNew: true });
+    await store.flush();
+    const [, aside = ''] = readdirSync(directory).sort();
+    expect(aside).toContain('notes.json.damaged-');
+    expect(readFileSync(join(directory, aside), 'utf8')).toBe(text);
+  },
+);

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { open, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 
@@ -29,7 +29,7 @@ export function openStore(directory?: string, fresh = false): Store {
     mkdirSync(directory, { recursive: true, mode: 0o700 });
     // Only what is ours: the directory is the caller's and may hold other things.
     for (const file of fresh ? readdirSync(directory) : []) {
-      if (file.endsWith('.json')) rmSync(join(directory, file));
+      if (/\.json(\.damaged-\d+)?$/.test(file)) rmSync(join(directory, file));
     }
   }
 
@@ -87,10 +87,16 @@ function readJson(file: string): object | undefined {
     throw error;
   }
   try {
-    return JSON.parse(text);
+    const value = JSON.parse(text);
+    if (value && typeof value === 'object') return value;
   } catch {
-    throw new Error(`${file} holds no JSON. Repair it, or begin anew with --fresh.`);
+    // Half a document, or none.
   }
+  const copy = `${file}.damaged-${Date.now()}`;
+  renameSync(file, copy);
+  console.error(
+    `The local services begin one of their files anew. It was damaged, and is now ${copy}`,
+  );
 }
 
 /**
@@ -109,6 +115,7 @@ async function writeWhole(path: string, value: object) {
       piece = '';
     }
     await file.writeFile(piece);
+    await file.sync();
   } finally {
     await file.close();
   }

@@ -30,11 +30,13 @@ export interface SignInState {
 }
 
 export type SignInResult = Outcome<{ user: AuthUser }>;
+/** The address may still wait for the code that was sent when its account was made. */
+type LogInResult = SignInResult & { needsConfirmation?: boolean };
 /** A new account either is signed in at once or waits for the code sent by e-mail. */
 type SignUpResult = Outcome<{ user?: AuthUser; needsConfirmation?: boolean }>;
 
 export const auth = {
-  login: request('auth:login', sig<(email: string, password: string) => SignInResult>()),
+  login: request('auth:login', sig<(email: string, password: string) => LogInResult>()),
   signup: request(
     'auth:signup',
     sig<(email: string, password: string, name?: string) => SignUpResult>(),

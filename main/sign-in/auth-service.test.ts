@@ -2,6 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { format } from 'node:util';
+import type { User } from '@supabase/supabase-js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { DEMO_USER, type Services, startServices } from '../../standins/services';
 import { SecretStore } from '../shell/secret-store';
@@ -96,11 +97,27 @@ test('a new account waits for its code', async () => {
   const account = 'new@example.com';
   const signUp = await auth.signup(account, 'long enough', 'Ada Lovelace');
   expect(signUp).toEqual({ user: null, needsConfirmation: true });
+  expect(await auth.login(account, 'long enough')).toMatchObject({ needsConfirmation: true });
   expect(await auth.resendSignupOtp(account)).toEqual({});
   const code = /code is (\d{6})/.exec(requests.findLast((line) => line.includes('code is'))!)![1]!;
   const { user } = await auth.verifyOtp(account, code);
   expect(user).toEqual({ id: expect.any(String), email: account, firstName: 'Ada Lovelace' });
   expect(await auth.isAuthenticated()).toBe(true);
+  const again = await auth.signup(account, 'long enough');
+  expect(again).toEqual({ user: null, error: 'User already registered' });
+});
+
+test.each([
+  [
+    { full_name: 'Ada King Lovelace', name: 'Ada' },
+    { firstName: 'Ada', lastName: 'King Lovelace' },
+  ],
+  [{ name: 'Ada' }, { firstName: 'Ada' }],
+  [{ firstName: 'Maya Lindqvist', full_name: 'M. L.' }, { firstName: 'Maya Lindqvist' }],
+  [{}, {}],
+])('an account with %j has the names %j', (user_metadata, names) => {
+  const user = { id: '1', email, user_metadata } as unknown as User;
+  expect(auth.extractUser(user)).toEqual({ id: '1', email, ...names });
 });
 
 test('callers share one refresh; a forced one follows it', async () => {
@@ -155,6 +172,36 @@ test('a user whose token could not be renewed is not taken for one without a pro
   const { user } = await auth.login(email, password);
   services.faults.add({ kind: 'server-error', path: '/auth/v1/token' });
   expect(await readProfile(auth, user!.id)).toMatchObject({ notFound: false });
+});
+
+test('a refusal that arrives after the next sign-in leaves that one alone', async () => {
+  await auth.login(email, password);
+  const refused = vi.fn();
+  auth.onAuthFailure(refused);
+  services.faults.add({ kind: 'slow', path: '/auth/v1/token', delayMs: 300, count: 1 });
+  const refresh = auth.ensureFreshToken({ force: true });
+  await fetch(`${services.supabaseUrl}/auth/v1/logout`, {
+    method: 'POST',
+    headers: { apikey: services.anonKey, authorization: `Bearer ${auth.getAccessToken()}` },
+  });
+  await auth.login(email, password);
+  expect(await refresh).toBeNull();
+  expect(refused).not.toHaveBeenCalled();
+  expect([auth.getAccessToken() !== null, isStored()]).toEqual([true, true]);
+});
+
+test('signing out ends the sign-in on this computer, at once and with a full disk, and no other', async () => {
+  const other = launch();
+  await other.login(email, password);
+  await auth.login(email, password);
+  vi.spyOn(SecretStore.prototype, 'set').mockImplementation(() => {
+    throw new Error('disk full');
+  });
+  const signedOut = auth.logout();
+  expect(isStored()).toBe(false);
+  await signedOut;
+  vi.restoreAllMocks();
+  expect(await other.ensureFreshToken({ force: true })).not.toBeNull();
 });
 
 test('a refresh under way at sign-out signs nobody in again', async () => {

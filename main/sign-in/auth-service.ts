@@ -30,17 +30,24 @@ export class AuthService extends SessionKeeper {
     this.google = new GoogleSignIn(google);
   }
 
-  login(email: string, password: string): Promise<SignInReply> {
-    return this.signIn({ user: null, error: 'No session returned' }, (client) =>
+  async login(email: string, password: string): Promise<SignInReply> {
+    const reply = await this.signIn({ user: null, error: 'No session returned' }, (client) =>
       client.auth.signInWithPassword({ email, password }),
     );
+    return {
+      ...reply,
+      needsConfirmation: reply.error?.includes('Email not confirmed') || undefined,
+    };
   }
 
   signup(email: string, password: string, name?: string): Promise<SignInReply> {
     const options = name ? { data: { firstName: name } } : undefined;
-    return this.signIn({ user: null, needsConfirmation: true }, (client) =>
-      client.auth.signUp({ email, password, options }),
-    );
+    return this.signIn({ user: null, needsConfirmation: true }, async (client) => {
+      const reply = await client.auth.signUp({ email, password, options });
+      // So that nobody learns who has an account, the service makes up a user and sends no code.
+      const isMadeUp = reply.data.user?.identities?.length === 0;
+      return isMadeUp ? { ...reply, error: new Error('User already registered') } : reply;
+    });
   }
 
   verifyOtp(email: string, token: string): Promise<SignInReply> {
@@ -129,7 +136,7 @@ export class AuthService extends SessionKeeper {
   }
 
   extractUser(user: User | null | undefined): AuthUser {
-    const { firstName, lastName } = user?.user_metadata ?? {};
+    const { firstName, lastName } = namesIn(user?.user_metadata ?? {});
     return {
       id: user?.id ?? '',
       email: user?.email ?? '',
@@ -156,6 +163,13 @@ export class AuthService extends SessionKeeper {
       return { user: null, error: reasonOf(error) };
     }
   }
+}
+
+/** Our own sign-up keeps a first name; Google gives the whole name. */
+function namesIn({ firstName, lastName, full_name, name }: Record<string, string | undefined>) {
+  if (firstName || lastName) return { firstName, lastName };
+  const [first, ...others] = (full_name || name || '').trim().split(/\s+/);
+  return { firstName: first, lastName: others.join(' ') };
 }
 
 let service: AuthService | null = null;

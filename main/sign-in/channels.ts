@@ -26,8 +26,8 @@ export function registerSignInChannels(): void {
   handle('auth:login', async (email, password) => {
     const auth = getAuthService();
     if (!auth) return NO_SERVICE;
-    const { user, error = '' } = await auth.login(email, password);
-    if (!user) return { success: false, error: friendlyError('login', error) };
+    const { user, needsConfirmation, error = '' } = await auth.login(email, password);
+    if (!user) return { success: false, error: friendlyError('login', error), needsConfirmation };
     return finishSignIn(user, 'login');
   });
 
@@ -52,7 +52,7 @@ export function registerSignInChannels(): void {
     const auth = getAuthService();
     if (!auth) return NO_SERVICE;
     const { error } = await auth.resendSignupOtp(email);
-    return error ? { success: false, error } : { success: true };
+    return error ? { success: false, error: friendlyError('resend', error) } : { success: true };
   });
 
   handle('auth:login-google', async () => {

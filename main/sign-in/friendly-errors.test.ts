@@ -5,9 +5,13 @@ test.each([
   [
     'verifyOtp',
     'Token has expired or is invalid',
-    'This code has expired. Please request a new one.',
+    'This code is wrong or has expired. Check it, or request a new one.',
   ],
-  ['verifyOtp', 'otp invalid', 'Invalid verification code. Please check and try again.'],
+  [
+    'signup',
+    'Password should be at least 12 characters.',
+    'Password is too weak. Please use at least 12 characters.',
+  ],
   ['login', 'Email not confirmed', 'Please verify your email address before signing in.'],
   ['login', 'invalid login credentials', 'invalid login credentials'],
   [

@@ -1,31 +1,43 @@
-type Rule = readonly [found: string, shown: string];
+type Rule = readonly [found: RegExp, shown: string];
+
+const HAS_ACCOUNT = 'An account with this email already exists. Try signing in instead.';
+const TOO_MANY_EMAILS: Rule = [
+  /email rate limit exceeded/,
+  'Too many emails have been sent. Please try again in an hour.',
+];
 
 /** What the service says, in the words a user can act on. The first match wins. */
 const rules = {
   login: [
     [
-      'Invalid login credentials',
+      /Invalid login credentials/,
       'Invalid email or password. Please check your credentials or sign up for an account.',
     ],
-    ['Email not confirmed', 'Please verify your email address before signing in.'],
-    ['User not found', 'No account found with this email. Please sign up first.'],
+    [/Email not confirmed/, 'Please verify your email address before signing in.'],
+    [/User not found/, 'No account found with this email. Please sign up first.'],
   ],
   signup: [
-    ['already registered', 'An account with this email already exists. Try signing in instead.'],
+    [/already (been )?registered/, HAS_ACCOUNT],
     [
-      'already been registered',
-      'An account with this email already exists. Try signing in instead.',
+      /Password should be at least (\d+)/,
+      'Password is too weak. Please use at least $1 characters.',
     ],
-    ['Password should be', 'Password is too weak. Please use at least 8 characters.'],
+    TOO_MANY_EMAILS,
   ],
+  // The service has one answer for a wrong code and an old one.
   verifyOtp: [
-    ['Token has expired', 'This code has expired. Please request a new one.'],
-    ['otp_expired', 'This code has expired. Please request a new one.'],
-    ['Invalid', 'Invalid verification code. Please check and try again.'],
-    ['invalid', 'Invalid verification code. Please check and try again.'],
+    [
+      /Token has expired|otp_expired/,
+      'This code is wrong or has expired. Check it, or request a new one.',
+    ],
   ],
+  resend: [TOO_MANY_EMAILS],
 } satisfies Record<string, readonly Rule[]>;
 
 export function friendlyError(operation: keyof typeof rules, error: string): string {
-  return rules[operation].find(([found]) => error.includes(found))?.[1] ?? error;
+  for (const [found, shown] of rules[operation]) {
+    const match = found.exec(error);
+    if (match) return shown.replace('$1', match[1] ?? '');
+  }
+  return error;
 }

@@ -74,10 +74,11 @@ export function EmailForm(props: Props) {
 
 type Entries = typeof NO_ENTRIES;
 
-async function logIn({ email, password }: Entries, { onSuccess }: Props) {
+async function logIn({ email, password }: Entries, props: Props) {
   const answer = await window.api.auth.login(email, password);
-  if (!answer.success) return answer.error || AUTH_LABELS.LOGIN_FAILED;
-  onSuccess(answer.user);
+  if (answer.success) props.onSuccess(answer.user);
+  else if (answer.needsConfirmation) props.onNeedsConfirmation(email);
+  else return answer.error || AUTH_LABELS.LOGIN_FAILED;
 }
 
 async function signUp({ email, password, firstName, lastName }: Entries, props: Props) {

@@ -108,6 +108,15 @@ test.each([
   expect(button('Sign in with email').disabled).toBe(false);
 });
 
+test('whoever signs in before the code was entered can enter it', async () => {
+  const error = 'Please verify your email address before signing in.';
+  auth.login.mockResolvedValue({ success: false, error, needsConfirmation: true });
+  type('Work email', ada.email);
+  type('Password', 'secret');
+  await press('Sign in with email');
+  expect(page.textContent).toContain(`We sent a 6-digit code to ${ada.email}`);
+});
+
 test('fields keep the focus and their text while a sign-in is on its way', async () => {
   auth.login.mockReturnValue(new Promise(() => {}));
   type('Work email', ada.email);

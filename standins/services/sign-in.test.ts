@@ -40,13 +40,15 @@ test('signs up with the code that was mailed, and not before', async () => {
   const wrong = first === '000000' ? '111111' : '000000';
   const verify = (token: string) =>
     client.auth.verifyOtp({ email: account.email, token, type: 'signup' });
-  expect((await verify(wrong)).error?.message).toContain('Invalid');
+  expect((await verify(wrong)).error?.code).toBe('otp_expired');
 
   expect((await client.auth.resend({ type: 'signup', email: account.email })).error).toBeNull();
   const { data, error } = await verify(sentCode());
   expect(error).toBeNull();
   expect(data.user?.user_metadata).toEqual({ firstName: 'New' });
-  expect((await newClient().auth.signUp(account)).error?.message).toContain('already registered');
+  expect(signUp.data.user?.identities).toHaveLength(1);
+  const again = await newClient().auth.signUp(account);
+  expect(again).toMatchObject({ data: { user: { identities: [] }, session: null }, error: null });
   expect((await newClient().auth.signInWithPassword(account)).error).toBeNull();
 });
 

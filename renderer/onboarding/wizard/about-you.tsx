@@ -11,6 +11,7 @@ interface Props {
 }
 
 const HINTS = {
+  role: 'Choose your role to continue.',
   website: 'Company website is required to personalize your experience.',
   'valid-website': 'Enter a valid URL (e.g., yourcompany.com)',
 };
@@ -18,7 +19,7 @@ const HINTS = {
 export function AboutYou({ state, change }: Props) {
   const { answers, aboutLevel, missing } = state;
   const { name, role, companyWebsite, referralSource } = answers;
-  const error = missing && missing !== 'role' ? HINTS[missing] : undefined;
+  const error = missing ? HINTS[missing] : undefined;
   return (
     <>
       <StepHeading title={name ? `Hey ${name}, tell us about you` : 'Tell us about you'}>
@@ -28,7 +29,7 @@ export function AboutYou({ state, change }: Props) {
         label="Your role"
         options={ROLES}
         chosen={role ? [role] : []}
-        isMissing={missing === 'role'}
+        error={missing === 'role' ? error : undefined}
         onToggle={(choice) => change({ role: choice === role ? null : choice })}
       />
       {aboutLevel >= 1 && (
@@ -38,7 +39,7 @@ export function AboutYou({ state, change }: Props) {
             type="url"
             placeholder="yourcompany.com"
             hint="We’ll pull context about your company automatically."
-            error={error}
+            error={missing === 'role' ? undefined : error}
             value={companyWebsite}
             onChange={(website) => change({ companyWebsite: website })}
           />

@@ -7,15 +7,20 @@ interface Props {
   chosen: readonly string[];
   /** Called with the chip that was pressed, chosen or not. */
   onToggle: (option: string) => void;
-  /** One has to be chosen before it goes on. */
-  isMissing?: boolean;
+  /** What is wrong with the choice. */
+  error?: string;
 }
 
-export function ChoiceChips({ label, options, chosen, onToggle, isMissing = false }: Props) {
+export function ChoiceChips({ label, options, chosen, onToggle, error }: Props) {
   const id = useId();
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset's legend can't stand in the flow
-    <div role="group" aria-labelledby={id} className={styles.group} data-missing={isMissing}>
+    <div
+      role="group"
+      aria-labelledby={id}
+      className={styles.group}
+      data-missing={error !== undefined}
+    >
       <span id={id} className={styles.label}>
         {label}
       </span>
@@ -31,6 +36,11 @@ export function ChoiceChips({ label, options, chosen, onToggle, isMissing = fals
           </button>
         ))}
       </div>
+      {error && (
+        <p className={styles.error} role="alert">
+          {error}
+        </p>
+      )}
     </div>
   );
 }

@@ -23,7 +23,9 @@ test('the welcome gives way to its form, which asks one thing after the other', 
   expect(see().phase).toBe('morphing');
   await clock.advance(1);
   expect(see()).toMatchObject({ phase: 'form', welcomeLevel: 0 });
-  flow.change({ name: 'Ad' });
+  flow.change({ name: ' ' });
+  expect(see().welcomeLevel).toBe(0);
+  flow.change({ name: '明' });
   expect(see().welcomeLevel).toBe(1);
   flow.change({ name: '' });
   await clock.advance(1_000);

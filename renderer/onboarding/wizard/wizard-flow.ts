@@ -135,7 +135,7 @@ export class WizardFlow {
     const { role, companyWebsite, name } = next.answers;
     if (role && next.aboutLevel < 1) next.aboutLevel = 1;
     if (next.aboutLevel === 1 && companyWebsite) next.aboutLevel = 2;
-    if (next.phase === 'form' && next.welcomeLevel === 0 && name.length >= 2) {
+    if (next.phase === 'form' && next.welcomeLevel === 0 && name.trim()) {
       next.welcomeLevel = 1;
       this.cancelReveal = this.options.clock.after(1_000, () => this.set({ welcomeLevel: 2 }));
     }

@@ -40,12 +40,12 @@ export class GoogleSignIn {
     if (!/^\S+@\S+\.\S+$/.test(email)) {
       return page(400, consentPage(flow, 'Please enter an e-mail address.'));
     }
-    const firstName = text(form.name).trim();
+    const name = text(form.name).trim();
     const user =
       this.users.find(email) ??
       (await this.users.add(email, {
         provider: 'google',
-        metadata: firstName ? { firstName } : {},
+        metadata: { email, email_verified: true, ...(name && { full_name: name, name }) },
       }));
     this.users.confirm(user);
     const code = randomBytes(24).toString('base64url');

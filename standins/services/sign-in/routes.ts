@@ -2,9 +2,11 @@ import { bearer, fields, type Incoming, type Reply, text } from '../http';
 import { GoogleSignIn } from './google';
 import { describeUser, type Sessions } from './sessions';
 import type { Tokens } from './tokens';
-import type { Users } from './users';
+import { newUser, type User, type Users } from './users';
 
 const MIN_PASSWORD_LENGTH = 8;
+const EMAILS_AN_HOUR = 30;
+const HOUR_MS = 60 * 60 * 1000;
 
 interface SignInParts {
   users: Users;
@@ -16,6 +18,7 @@ interface SignInParts {
 /** The sign-in service: what its official client calls under /auth/v1. */
 export function createSignInRoutes({ users, tokens, sessions, log }: SignInParts) {
   const google = new GoogleSignIn(users);
+  let sentAt: number[] = [];
 
   async function withPassword({ email, password }: Record<string, unknown>): Promise<Reply> {
     const user = users.find(text(email));
@@ -58,20 +61,25 @@ export function createSignInRoutes({ users, tokens, sessions, log }: SignInParts
       return refuse(422, 'weak_password', message, { weak_password: { reasons: ['length'] } });
     }
     let user = users.find(email);
-    if (user?.confirmedAt) return refuse(422, 'user_already_exists', 'User already registered');
+    // Who has an account is nobody's business: the answer looks like a new user's, but for one thing.
+    if (user?.confirmedAt)
+      return {
+        status: 200,
+        body: {
+          ...describeUser(newUser(email, { provider: 'email', metadata: {} })),
+          identities: [],
+        },
+      };
     user ??= await users.add(email, { provider: 'email', metadata: {} });
     user.metadata = fields(body.data);
     await users.setPassword(user, password);
-    sendCode(user);
-    return { status: 200, body: describeUser(user) };
+    return sendCode(user) ?? { status: 200, body: describeUser(user) };
   }
 
   async function verifyCode(body: Record<string, unknown>): Promise<Reply> {
     const user = users.find(text(body.email));
-    if (!user?.code || user.code.digits !== text(body.token)) {
-      return refuse(403, 'otp_invalid', 'Invalid verification code');
-    }
-    if (user.code.expiresAt < Date.now()) {
+    const isRight = user?.code?.digits === text(body.token) && user.code.expiresAt > Date.now();
+    if (!user || !isRight) {
       return refuse(403, 'otp_expired', 'Token has expired or is invalid');
     }
     users.confirm(user);
@@ -81,11 +89,18 @@ export function createSignInRoutes({ users, tokens, sessions, log }: SignInParts
   /** Answers alike for every address, so that it tells nobody who has an account. */
   async function resendCode(body: Record<string, unknown>): Promise<Reply> {
     const user = users.find(text(body.email));
-    if (user && !user.confirmedAt) sendCode(user);
-    return { status: 200, body: {} };
+    const refusal = user && !user.confirmedAt ? sendCode(user) : undefined;
+    return refusal ?? { status: 200, body: {} };
   }
 
-  function sendCode(user: NonNullable<ReturnType<Users['find']>>) {
+  /** Answers why no code was sent, if so. */
+  function sendCode(user: User): Reply | undefined {
+    const now = Date.now();
+    sentAt = sentAt.filter((time) => time > now - HOUR_MS);
+    if (sentAt.length >= EMAILS_AN_HOUR) {
+      return refuse(429, 'over_email_send_rate_limit', 'email rate limit exceeded');
+    }
+    sentAt.push(now);
     log(`E-mail to ${user.email}: your Tindral code is ${users.newCode(user)}`);
   }
 

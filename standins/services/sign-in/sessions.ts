@@ -94,7 +94,7 @@ export function describeUser(user: User) {
     confirmed_at: user.confirmedAt,
     app_metadata: { provider: user.provider, providers: [user.provider] },
     user_metadata: user.metadata,
-    identities: [],
+    identities: [{ id: user.id, user_id: user.id, provider: user.provider }],
     created_at: user.createdAt,
     updated_at: user.createdAt,
     is_anonymous: false,

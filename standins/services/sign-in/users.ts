@@ -35,12 +35,7 @@ export class Users {
   }
 
   async add(email: string, about: Pick<User, 'provider' | 'metadata'>): Promise<User> {
-    const user: User = {
-      id: randomUUID(),
-      email: email.trim().toLowerCase(),
-      createdAt: new Date().toISOString(),
-      ...about,
-    };
+    const user = newUser(email, about);
     this.all[user.id] = user;
     this.changed();
     return user;
@@ -75,6 +70,15 @@ export class Users {
   private changed() {
     this.store.changed('users');
   }
+}
+
+export function newUser(email: string, about: Pick<User, 'provider' | 'metadata'>): User {
+  return {
+    id: randomUUID(),
+    email: email.trim().toLowerCase(),
+    createdAt: new Date().toISOString(),
+    ...about,
+  };
 }
 
 function demoUser(): User {

@@ -16,6 +16,8 @@ export function openFloatingWindow({ preload, html, ...options }: FloatingWindow
     alwaysOnTop: true,
     resizable: false,
     skipTaskbar: true,
+    // macOS would spend the first click on bringing us to the front.
+    acceptFirstMouse: true,
     ...options,
     webPreferences: { ...isolatedPage, preload: preloadNamed(preload) },
   });

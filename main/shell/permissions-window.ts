@@ -32,6 +32,8 @@ export function showPermissionsWindow(rendererUrl: string): Promise<void> {
     fullscreenable: false,
     alwaysOnTop: true,
     skipTaskbar: true,
+    // Its user comes and goes between this and System Settings.
+    acceptFirstMouse: true,
     webPreferences: isolatedPage,
   });
   permissionsWindow = window;

@@ -59,7 +59,7 @@ export async function createWindow(onCreated: (window: BrowserWindow) => void): 
   window.on('close', (event) => {
     if (process.platform !== 'darwin' || isQuitting()) return;
     event.preventDefault();
-    window.hide();
+    leaveFullScreen(window, () => window.hide());
   });
   reviveAfterCrash(window);
   window.on('closed', () => {
@@ -143,6 +143,19 @@ export function restoreSidebar(): void {
 }
 
 export function resetMainWindowToSidebar(): void {
-  if (mainWindow?.isFullScreen()) mainWindow.setFullScreen(false);
-  restoreSidebar();
+  if (mainWindow) leaveFullScreen(mainWindow, restoreSidebar);
+}
+
+/**
+ * Goes on once the window no longer fills the screen, which takes macOS a moment: hidden before, it
+ * would leave a black screen, and a new place would be forgotten.
+ */
+export function leaveFullScreen(window: BrowserWindow, goOn: () => void): void {
+  if (!window.isFullScreen()) {
+    goOn();
+    return;
+  }
+  // Windows tells of it while it is still about it.
+  window.once('leave-full-screen', () => setImmediate(() => window.isDestroyed() || goOn()));
+  window.setFullScreen(false);
 }

@@ -63,7 +63,7 @@ const quiet = [
 export function startChromium({ profile, switches, onEvent, onExit }: Options): Chromium {
   const executable = findChromium();
   const granted = ['--auto-accept-this-tab-capture', '--autoplay-policy=no-user-gesture-required'];
-  const common = [...openProfile(profile), ...granted, ...switches];
+  const common = joinFeatures([...openProfile(profile), ...granted, ...switches]);
   const answers = new Map<number, Answer>();
   let lastId = 0;
   let windows = 1;
@@ -126,6 +126,14 @@ export function openProfile(profile: string): string[] {
   // Chromium refuses to start as root with its sandbox on, and warns in every window without it.
   const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
   return [`--user-data-dir=${profile}`, ...asRoot, ...quiet];
+}
+
+/** Of several lists of features to leave out, Chromium would heed the last. */
+function joinFeatures(switches: string[]): string[] {
+  const start = '--disable-features=';
+  const lists = switches.filter((entry) => entry.startsWith(start));
+  const names = lists.map((list) => list.slice(start.length));
+  return [...switches.filter((entry) => !lists.includes(entry)), start + names.join()];
 }
 
 function killChild(child: ChildProcess): void {

@@ -1,4 +1,4 @@
-import type { ChildProcess } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { watchForPortTaken, watchForReady } from './gateway-output';
 
 const READY_WAIT_MS = 5_000;
@@ -216,12 +216,20 @@ function end(child: ChildProcess): Promise<void> {
     if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) {
       return resolve();
     }
-    const force = setTimeout(() => child.kill('SIGKILL'), EXIT_WAIT_MS);
+    const force = setTimeout(() => signal(child, 'SIGKILL'), EXIT_WAIT_MS);
     force.unref();
     child.once('exit', () => {
       clearTimeout(force);
       resolve();
     });
-    child.kill('SIGTERM');
+    signal(child, 'SIGTERM');
   });
+}
+
+function signal(child: ChildProcess, name: NodeJS.Signals): void {
+  if (process.platform !== 'win32') return void child.kill(name);
+  // A development tree's gateway runs below a command shell, which would end alone.
+  spawn('taskkill', ['/pid', String(child.pid), '/t', '/f'], { stdio: 'ignore' }).on('error', () =>
+    child.kill(),
+  );
 }

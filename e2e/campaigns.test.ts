@@ -52,8 +52,13 @@ test('a template is written, kept while one looks elsewhere, and previewed befor
   await button('Back').click();
 });
 
-test('a campaign takes its people from a dataset; a failure costs nothing that was chosen', async () => {
+test('a campaign takes its limit from Settings and its people from a dataset; a failure costs nothing that was chosen', async () => {
   const { page } = user;
+  await button('Settings').click();
+  await page.getByRole('tab', { name: 'Limits' }).click();
+  await page.getByLabel('Emails').fill('20');
+  await button('Close settings').click();
+  await openCampaigns();
   await button('New').click();
   await page.getByLabel('Campaign name').fill('Autumn round table');
   await button('Continue').click();
@@ -75,12 +80,14 @@ test('a campaign takes its people from a dataset; a failure costs nothing that w
   await button('Enroll recipients').click();
   await page.getByText('24 enrolled').waitFor();
   await page.getByText('1 skipped').waitFor();
-  await page.getByText('“Activate” sends real emails to 24 people, 15 a day.').waitFor();
+  await page.getByText('“Activate” sends real emails to 23 people, 20 a day.').waitFor();
+  await page.getByText('no message: Felix Grant').waitFor();
 
   await button('Missing email').click();
   await page.getByLabel('email *').fill('felix.grant@harborpoint.example');
   await button('Save').click();
   await button('Missing email').waitFor({ state: 'detached' });
+  await page.getByText('real emails to 24 people').waitFor();
 });
 
 test('a test mail is read; once activated, mails go out until it is paused', async () => {
@@ -89,9 +96,12 @@ test('a test mail is read; once activated, mails go out until it is paused', asy
   const dialog = page.getByRole('dialog');
   await dialog.getByLabel('Recipient email for test send').fill('maya@fernhollow.example');
   await dialog.getByPlaceholder('Value for company').fill('Fernhollow');
+  await dialog.getByPlaceholder('Value for company').press('Enter');
   await dialog.getByRole('button', { name: 'Send test email' }).click();
   const mail = await dialog.getByRole('link').getAttribute('href');
   expect(await (await fetch(mail!)).text()).toContain('Is Fernhollow growing?');
+  const tests = user.services.lines.filter((line) => line.includes('Test e-mail to'));
+  expect(tests).toHaveLength(1);
   await dialog.getByRole('button', { name: 'Close' }).last().click();
 
   expect(await sent()).toBe(0);

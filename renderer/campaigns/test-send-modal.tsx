@@ -67,6 +67,10 @@ export function TestSendModal({ campaignId, templateVars, onClose }: Props) {
             placeholder={`Value for ${name}`}
             value={Object.hasOwn(values, name) ? values[name] : ''}
             onChange={(text) => setValues({ ...values, [name]: text })}
+            onKeyDown={(event) => {
+              // One is still filling in the others, and the mail would be gone.
+              if (event.key === 'Enter') event.preventDefault();
+            }}
           />
         ))}
         {test.isError && (

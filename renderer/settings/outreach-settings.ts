@@ -8,10 +8,13 @@ import { useUI } from '../app/ui-state';
 
 const time = z.string().regex(/^\d\d:\d\d/);
 
+/** Nothing until one is saved: then each sender keeps to what it thinks careful. */
+const limit = z.number().int().min(0).nullable().catch(null);
+
 /** How much goes out a day, and when. The profile keeps it, for all who send. */
 const outreach = z.object({
-  linkedinDailyLimit: z.number().int().min(0).catch(50),
-  emailDailyLimit: z.number().int().min(0).catch(100),
+  linkedinDailyLimit: limit,
+  emailDailyLimit: limit,
   workingHoursOnly: z.boolean().catch(false),
   workingHoursStart: time.catch('09:00'),
   workingHoursEnd: time.catch('17:00'),

@@ -16,6 +16,7 @@ afterEach(() => void vi.useRealTimers());
 function type(label: string, text: string) {
   const name = [...document.querySelectorAll('label')].find((it) => it.textContent === label)!;
   const input = document.getElementById(name.htmlFor) as HTMLInputElement;
+  act(() => input.focus());
   // React watches the property of the instance: only the prototype's setter counts as typing.
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text);
   act(() => void input.dispatchEvent(new Event('input', { bubbles: true })));
@@ -49,14 +50,50 @@ test('a limit is saved after a pause, on leaving the field and when settings clo
   const input = type('Emails', '');
   act(() => vi.advanceTimersByTime(800));
   expect(saved).toEqual([15]);
-  act(() => {
-    input.focus();
-    input.blur();
-  });
+  act(() => input.blur());
   expect([saved.at(-1), input.value]).toEqual([0, '0']);
   type('Emails', '150');
   unmount();
   expect(saved).toEqual([15, 0, 150]);
+});
+
+test('what Settings show holds: no limit that was never saved, and no hours that end before they start', async () => {
+  const saved: object[] = [];
+  const outreach_settings = { workingHoursOnly: true };
+  fakeBridge({
+    user: {
+      getProfile: async () =>
+        ({ success: true, profile: { onboarding_data: { outreach_settings } } }) as never,
+      updateOnboardingPrefs: async ({ outreach_settings: patch }) => {
+        saved.push(patch!);
+        return { success: true } as const;
+      },
+    },
+  });
+  mount(
+    <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
+      <QueryProvider>
+        <LimitsTab />
+      </QueryProvider>
+    </UIProvider>,
+  );
+  await act(() => vi.advanceTimersByTimeAsync(10));
+  const fill = async (label: string, text: string) => {
+    const input = type(label, text);
+    await act(async () => input.blur());
+    return input;
+  };
+  expect(document.querySelector<HTMLInputElement>('input[type=number]')?.value).toBe('');
+  await fill('Emails', '100');
+  const start = await fill('Start', '18:00');
+  expect(start.getAttribute('aria-invalid')).toBe('true');
+  await fill('End', '22:00');
+  await act(() => vi.advanceTimersByTimeAsync(800));
+  expect(saved).toEqual([
+    { emailDailyLimit: 100 },
+    { workingHoursEnd: '22:00' },
+    { workingHoursStart: '18:00' },
+  ]);
 });
 
 function LimitsAndNotice() {

@@ -112,6 +112,9 @@ test('nothing goes out without a start, people, a message or an account to send 
     await call('POST', `/campaigns/${one}/recipients`, { email: 'ada@moreau.example' });
   }
   await refusal(empty).toThrow('no message');
+  const unreachable = await newCampaign();
+  await call('POST', `/campaigns/${unreachable}/recipients`, { email: 'n/a' });
+  await refusal(unreachable).toThrow('has an address');
   const { connections } = await call('GET', '/gmail/connections');
   await call('DELETE', `/gmail/disconnect/${connections[0].id}`);
   await refusal(id).toThrow('Connect Gmail');

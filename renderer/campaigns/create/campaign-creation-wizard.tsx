@@ -3,12 +3,12 @@ import { useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { Banner, Button, IconButton, PanelHeader, useFocusInside } from '../../ui';
 import panel from '../campaigns-panel.module.css';
+import { type ContentMode, canCreate } from '../data/create-request';
 import { type useConnections, useCreateCampaign, useEmailTemplates } from '../data/queries';
 import { EmailTemplateEditor } from '../templates/email-template-editor';
 import { useMessageDraft } from '../templates/use-message-draft';
 import styles from './campaign-creation-wizard.module.css';
 import { ContentModes } from './content-modes';
-import { type ContentMode, canCreate } from './create-request';
 import { DetailsStep } from './details-step';
 import { InlineMessage } from './inline-message';
 import { TemplateChoice } from './template-choice';
@@ -78,7 +78,7 @@ export function CampaignCreationWizard({ connections, onComplete, onBack, onClos
         {isWritingTemplate ? (
           <EmailTemplateEditor
             template={{ channel }}
-            onSaved={({ id }) => {
+            onSaved={(id) => {
               setTemplateId(id);
               setIsWritingTemplate(false);
             }}

@@ -1,6 +1,6 @@
 import { FilterPills } from '../../ui';
+import type { ContentMode } from '../data/create-request';
 import styles from './campaign-creation-wizard.module.css';
-import type { ContentMode } from './create-request';
 
 const OPTIONS = [
   { id: 'template', label: 'Use template' },

@@ -8,7 +8,7 @@ import {
   retryRecipient,
   updateRecipient,
 } from '../../app/rest';
-import { told, useIsInView } from './queries';
+import { pollPace, told, useIsInView } from './queries';
 import {
   type Campaign,
   type CampaignRecipient,
@@ -20,8 +20,11 @@ import {
 } from './records';
 
 export const PAGE_SIZE = 50;
-/** While messages go out, one wants to see it. */
+/** What has just begun to go out is looked at more often, for a while. */
 const FOLLOW_MS = 5_000;
+const FOLLOWED_MS = 60_000;
+/** As many as one answer may hold. */
+const ALL_AT_ONCE = 500;
 
 interface CampaignDetail {
   /** Missing when there is no such campaign. */
@@ -31,6 +34,8 @@ interface CampaignDetail {
   /** The recipients as far as they were asked for. */
   recipients: CampaignRecipient[];
   recipientTotal: number;
+  /** Until when it counts as just begun. */
+  followedUntil: number;
 }
 
 const keyOf = (id: string) => ['campaigns', 'one', id];
@@ -43,19 +48,48 @@ export function useCampaignDetail(id: string) {
     queryKey: keyOf(id),
     queryFn: () =>
       told('[CampaignDetailView] fetch failed:', async (): Promise<CampaignDetail> => {
-        const shown = client.getQueryData<CampaignDetail>(keyOf(id))?.recipients.length;
+        const before = client.getQueryData<CampaignDetail>(keyOf(id));
+        const shown = before?.recipients.length ?? 0;
         const [campaign, stats, page] = await Promise.all([
           getCampaign(id).then(readCampaign),
           getCampaignStats(id)
             .then(readStats)
             .catch(() => undefined),
-          listRecipients(id, { limit: shown || PAGE_SIZE }).then(readRecipientPage),
+          listRecipients(id, { limit: Math.max(shown, PAGE_SIZE) }).then(readRecipientPage),
         ]);
-        return { campaign, stats, recipients: page.recipients, recipientTotal: page.total };
+        const wasStarted = before?.campaign?.status !== 'active' && campaign?.status === 'active';
+        return {
+          campaign,
+          stats,
+          recipients: page.recipients,
+          recipientTotal: page.total,
+          followedUntil:
+            before && wasStarted ? Date.now() + FOLLOWED_MS : (before?.followedUntil ?? 0),
+        };
       }),
-    refetchInterval: ({ state }) =>
-      isInView && state.data?.campaign?.status === 'active' && FOLLOW_MS,
-    refetchIntervalInBackground: true,
+    refetchInterval: ({ state }) => {
+      const { campaign, followedUntil = 0 } = state.data ?? {};
+      const usual = followedUntil > Date.now() ? FOLLOW_MS : undefined;
+      return isInView && campaign?.status === 'active' && pollPace(state, usual);
+    },
+  });
+}
+
+/** Everybody who has a message to come, while the campaign waits for its start. */
+export function useWaiting(id: string, status: string | undefined) {
+  return useQuery({
+    queryKey: ['campaigns', 'waiting', id],
+    enabled: status !== undefined && status !== 'active' && status !== 'completed',
+    queryFn: () =>
+      told('[CampaignDetailView] waiting failed:', async () => {
+        const all: CampaignRecipient[] = [];
+        for (;;) {
+          const asked = { status: 'enrolled', limit: ALL_AT_ONCE, offset: all.length };
+          const { recipients, total } = readRecipientPage(await listRecipients(id, asked));
+          all.push(...recipients);
+          if (recipients.length === 0 || all.length >= total) return all;
+        }
+      }),
   });
 }
 

@@ -1,5 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect } from 'react';
+import { messageOf } from '../../../bridge/shared/message-of';
 import {
   createCampaign,
   createEmailTemplate,
@@ -17,12 +18,14 @@ import {
 } from '../../app/rest';
 import { useUI, useUIState } from '../../app/ui-state';
 import { useFreshOnReturn } from '../../app/views';
-import { createRequest, type NewCampaign } from '../create/create-request';
-import { inOwnTime, loadLimits } from '../create/outreach-limits';
 import { hasGmail, hasLinkedIn } from './connections';
+import { createRequest, type NewCampaign } from './create-request';
+import { inOwnTime, loadLimits } from './outreach-limits';
 import { type Campaign, readCampaign, readCampaigns, readTemplate, readTemplates } from './records';
 
 const POLL_MS = 30_000;
+/** Who could not answer, or has asked to wait, is left alone for a while. */
+const AFTER_FAILURE_MS = 120_000;
 const CRED_TTL_MS = 60_000;
 
 /** Everything of campaigns that the backend has told begins with this. */
@@ -37,10 +40,13 @@ export function useCampaigns() {
     queryKey: LIST,
     queryFn: () => told('[useCampaigns] Failed:', async () => readCampaigns(await listCampaigns())),
     refetchInterval: ({ state }) =>
-      isInView && state.data?.some(({ status }) => status === 'active') && POLL_MS,
-    refetchIntervalInBackground: true,
+      isInView && state.data?.some(({ status }) => status === 'active') && pollPace(state),
   });
 }
+
+/** How long to wait before what runs is read again. A hidden window reads nothing. */
+export const pollPace = ({ status }: { status: string }, usual = POLL_MS): number =>
+  status === 'error' ? AFTER_FAILURE_MS : usual;
 
 export function useEmailTemplates() {
   return useQuery({
@@ -92,13 +98,13 @@ export const useToggleStatus = () =>
     },
   );
 
-/** Stores a template: a new one, or changes of the one with the id. */
+/** Stores a template: a new one, or changes of the one with the id. Answers its id. */
 export const useSaveTemplate = (id?: string) =>
-  useChange(TEMPLATES, '[EmailTemplateEditor] save failed:', async (request: object) =>
-    readTemplate(
-      await (id ? updateEmailTemplate(id, { ...request }) : createEmailTemplate({ ...request })),
-    ),
-  );
+  useChange(TEMPLATES, '[EmailTemplateEditor] save failed:', async (request: object) => {
+    if (!id) return readTemplate(await createEmailTemplate({ ...request })).id;
+    await updateEmailTemplate(id, { ...request });
+    return id;
+  });
 
 export const useDeleteTemplate = () =>
   useChange(TEMPLATES, '[TemplatesView] delete failed:', deleteEmailTemplate);
@@ -156,12 +162,20 @@ export function useFreshCampaigns(): void {
 
 export const useIsInView = () => useUIState().activeSidebarItem === 'campaigns';
 
-/** Leaves a line about a failure for whoever looks into it, and passes it on. */
+const lastTold = new Map<string, string>();
+
+/**
+ * Leaves a line about a failure for whoever looks into it, and passes it on. What fails again and again
+ * for the same reason is told once.
+ */
 export async function told<Answer>(what: string, ask: () => Promise<Answer>): Promise<Answer> {
   try {
-    return await ask();
+    const answer = await ask();
+    lastTold.delete(what);
+    return answer;
   } catch (error) {
-    console.error(what, error);
+    if (lastTold.get(what) !== messageOf(error)) console.error(what, error);
+    lastTold.set(what, messageOf(error));
     throw error;
   }
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { createRequest, type NewCampaign } from '../create/create-request';
-import { inOwnTime, limitsFrom } from '../create/outreach-limits';
 import { repairRequest } from '../detail/repair-form';
 import { templateRequest } from '../templates/email-template-editor';
+import { createRequest, type NewCampaign } from './create-request';
 import { enrolmentRequest, individualRequest, mapperVariables } from './enrolment';
+import { inOwnTime, limitsFrom } from './outreach-limits';
 import { readCampaign } from './records';
 import { readDraft, scheduleOf } from './schedule';
 
@@ -80,7 +80,7 @@ test.each([
   [{}, 'email', {}],
   [{ emailDailyLimit: 20, linkedinDailyLimit: 5 }, 'email', { daily_limit: 20 }],
   [{ emailDailyLimit: 20, linkedinDailyLimit: 5 }, 'linkedin', { daily_limit: 5 }],
-  [{ emailDailyLimit: 0, workingHoursStart: '10:00' }, 'email', {}],
+  [{ emailDailyLimit: null, workingHoursStart: '10:00' }, 'email', {}],
   [
     { workingHoursOnly: true, workingHoursStart: '10:00' },
     'email',
@@ -94,7 +94,12 @@ test.each([
   },
 );
 
-test('the hours of Settings hold in the time of the user', () => {
+test('a limit of none lets no campaign be made', () => {
+  expect(() => limitsFrom({ emailDailyLimit: 0 }, 'email')).toThrow('let no emails out');
+  expect(limitsFrom({ emailDailyLimit: 0 }, 'linkedin')).toEqual({});
+});
+
+test('the hours of a new campaign are in the time of the user', () => {
   const hours = { send_window_start: '10:00', send_window_end: '16:00' };
   const made = { ...email, ...hours, timezone: 'America/New_York', daily_limit: 15 };
   expect(inOwnTime(made, hours, 'Europe/Berlin')).toEqual({
@@ -102,7 +107,7 @@ test('the hours of Settings hold in the time of the user', () => {
     timezone: 'Europe/Berlin',
   });
   expect(inOwnTime(made, hours, 'America/New_York')).toBeUndefined();
-  expect(inOwnTime(made, { daily_limit: 20 }, 'Europe/Berlin')).toBeUndefined();
+  expect(inOwnTime(made, {}, 'Europe/Berlin')).toMatchObject({ timezone: 'Europe/Berlin' });
 });
 
 const before = scheduleOf({

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { validateEnrollmentVariables } from './column-warnings';
-import { readRecipientPage, readTemplates } from './records';
+import { explainStart, reachOf } from './reach';
+import { readCampaign, readRecipientPage, readTemplates } from './records';
 import {
   campaignVariables,
   extractVariables,
@@ -61,6 +62,24 @@ test.each([
 ])('%j lacks for %j the address %s and the values %j', (person, variables, primary, missing) => {
   const { recipients } = readRecipientPage({ recipients: [{ id: 'r', ...person }] });
   expect(missingOf(campaign, variables, recipients[0]!)).toEqual({ primary, variables: missing });
+});
+
+test('the sentence beside "Activate" counts whom a campaign reaches, and names what isn’t ready', () => {
+  const draft = readCampaign({ id: 'c', channel: 'email', daily_limit: 1 })!;
+  const person = (name: string, email: string, title = 'CEO') => ({ id: name, name, email, title });
+  const say = (people: object[], unrecognised: string[] = []) => {
+    const { recipients } = readRecipientPage({ recipients: people });
+    return explainStart(draft, reachOf(draft, ['title'], recipients), unrecognised);
+  };
+  const ada = person('Ada', 'a@b.c');
+  expect(say([])).toMatch(/^Enroll recipients first/);
+  expect(say([ada, person('Ben', 'b@b.c', ''), person('Cy', 'n/a')], ['{{a b}}'])).toBe(
+    '“Activate” sends real emails to 2 people, 1 a day. No email address, and so no message: Cy. Something is missing for 1 of them, marked below. Not recognised, and sent as it stands: {{a b}}.',
+  );
+  const five = ['V', 'W', 'X', 'Y', 'Z'].map((name) => person(name, ''));
+  expect(say(five)).toBe(
+    'Nobody can be reached yet. No email address, and so no message: V, W, X, and 2 others.',
+  );
 });
 
 test.each([

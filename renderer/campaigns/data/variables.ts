@@ -113,13 +113,6 @@ export function missingOf(campaign: Content, variables: string[], recipient: Cam
   };
 }
 
-export function isIncomplete(
-  ...about: [campaign: Content, variables: string[], recipient: CampaignRecipient]
-): boolean {
-  const { primary, variables } = missingOf(...about);
-  return primary !== undefined || variables.length > 0;
-}
-
 /** The merge fields that name, company, job title and address leave open. */
 export function furtherVariables(campaign: Content, variables: string[]): string[] {
   const known = { name: '?', company: '?', title: '?', email: '', linkedin_url: '', metadata: {} };

@@ -9,17 +9,25 @@ import { CampaignDetailView } from './campaign-detail-view';
 /** Shows a campaign; `changes` are the requests that would change something. */
 async function show(status: string) {
   const changes: string[] = [];
-  const ada = { id: 'ada', name: 'Ada', email: 'ada@example.com', status: 'enrolled' };
+  const person = (id: string, name: string, state: string) => ({
+    ...{ id, name, email: `${id}@example.com`, status: state },
+  });
+  const ada = person('ada', 'Ada', 'enrolled');
+  const ben = person('ben', 'Ben', 'failed');
+  const waiting = Array.from({ length: 60 }, (_, n) => ({ ...ada, id: `${n}` }));
   const answers: Record<string, object> = {
     '/campaigns/c': { id: 'c', name: 'Autumn', channel: 'email', status, email_body: 'Hi' },
     '/campaigns/c/stats': { recipient_status: { enrolled: 1 } },
-    '/campaigns/c/recipients': { recipients: [ada], total: 1 },
+    '/campaigns/c/recipients': { recipients: [ada, ben], total: 61 },
   };
   const apiProxy = async (method: string, path: string) => {
     if (method !== 'GET') {
       changes.push(`${method} ${path}`);
       // The backend takes its time.
       await new Promise(() => {});
+    }
+    if (path.includes('status=enrolled')) {
+      return { success: true as const, data: { recipients: waiting, total: 60 } };
     }
     return { success: true as const, data: answers[path.split('?')[0]!] ?? {} };
   };
@@ -51,6 +59,7 @@ test.each([
   ['draft', 'Activate', 'POST /campaigns/c/execute'],
   ['paused', 'Activate', 'POST /campaigns/c/resume'],
   ['active', 'Pause', 'POST /campaigns/c/pause'],
+  ['active', 'Retry Ben', 'POST /campaigns/c/recipients/ben/retry'],
   ['active', 'Remove Ada', 'DELETE /campaigns/c/recipients/ada'],
 ])(
   'in a campaign that is %s, "%s" does that alone, however often it is clicked',
@@ -61,6 +70,11 @@ test.each([
     expect(changes).toEqual([change]);
   },
 );
+
+test('before a start one reads how many wait for a message, not how many are on show', async () => {
+  await show('draft');
+  expect(document.querySelector('[role=status]')?.textContent).toContain('to 60 people');
+});
 
 test('a campaign goes only after a second word', async () => {
   const changes = await show('draft');

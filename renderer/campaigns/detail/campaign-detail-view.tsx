@@ -12,10 +12,11 @@ import {
   useFocusInside,
 } from '../../ui';
 import panel from '../campaigns-panel.module.css';
-import { useCampaignDetail } from '../data/detail';
+import { useCampaignDetail, useWaiting } from '../data/detail';
 import { useDeleteCampaign, useEmailTemplates } from '../data/queries';
+import { reachOf } from '../data/reach';
 import type { Campaign } from '../data/records';
-import { campaignVariables, isIncomplete } from '../data/variables';
+import { campaignVariables, effectiveContent, findUnrecognised } from '../data/variables';
 import { EnrollPanel } from '../enroll/enroll-panel';
 import { TestSendModal } from '../test-send-modal';
 import styles from './campaign-detail-view.module.css';
@@ -48,6 +49,7 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
   const [isEnrolling, setIsEnrolling] = useState(false);
   const [dialog, setDialog] = useState<'delete' | 'test'>();
   const [isRefreshing, setIsRefreshing] = useState(false);
+  const { data: waiting } = useWaiting(campaignId, query.data?.campaign?.status);
   const { campaign, stats, recipients = [], recipientTotal = 0 } = query.data ?? {};
 
   if (!campaign) {
@@ -71,6 +73,7 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
   }
 
   const variables = campaignVariables(campaign, templates);
+  const { subject, body } = effectiveContent(campaign, templates);
   const refresh = async () => {
     setIsRefreshing(true);
     await query.refetch();
@@ -80,13 +83,8 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
     <>
       <CampaignHeader
         campaign={campaign}
-        waiting={stats ? (stats.recipient_status.enrolled ?? 0) : recipientTotal}
-        incomplete={
-          recipients.filter(
-            (one) => one.status === 'enrolled' && isIncomplete(campaign, variables, one),
-          ).length
-        }
-        recipientTotal={recipientTotal}
+        reach={waiting && reachOf(campaign, variables, waiting)}
+        unrecognised={findUnrecognised(`${subject} ${body}`)}
         onBack={onBack}
         onClose={onClose}
         onDeleteClick={() => setDialog('delete')}

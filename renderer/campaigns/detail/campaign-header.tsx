@@ -5,6 +5,7 @@ import { Banner, Button, IconButton, PanelHeader } from '../../ui';
 import { CampaignStatusBadge } from '../campaign-status-badge';
 import { ChannelTile } from '../channel-icon';
 import { useToggleStatus } from '../data/queries';
+import { explainStart, type Reach } from '../data/reach';
 import type { Campaign } from '../data/records';
 import { describeSchedule, scheduleOf } from '../data/schedule';
 import styles from './campaign-header.module.css';
@@ -12,11 +13,10 @@ import { ScheduleForm } from './schedule-form';
 
 interface Props {
   campaign: Campaign;
-  /** How many people have a message to come. */
-  waiting: number;
-  /** How many of those on show lack something that it needs. */
-  incomplete: number;
-  recipientTotal: number;
+  /** Whom it would write to; missing while that isn't known. */
+  reach: Reach | undefined;
+  /** What looks like a merge field of its message and is none. */
+  unrecognised: string[];
   onBack: (() => void) | undefined;
   onClose: (() => void) | undefined;
   onDeleteClick: () => void;
@@ -26,9 +26,8 @@ interface Props {
 /** What a campaign is, when it sends, and the switch that lets it. */
 export function CampaignHeader({
   campaign,
-  waiting,
-  incomplete,
-  recipientTotal,
+  reach,
+  unrecognised,
   onBack,
   onClose,
   onDeleteClick,
@@ -39,7 +38,7 @@ export function CampaignHeader({
   const toggle = useToggleStatus();
   const isOver = status === 'completed';
   const isActive = status === 'active';
-  const cannotStart = !isActive && status !== 'paused' && recipientTotal === 0;
+  const cannotStart = !isActive && status !== 'paused' && !reach?.reachable;
 
   return (
     <>
@@ -69,7 +68,7 @@ export function CampaignHeader({
           <div className={styles.start}>
             <p role="status">
               {isActive && <RefreshCw size={13} aria-hidden />}
-              {isActive ? SENDING[channel] : explainStart(campaign, waiting, incomplete)}
+              {isActive ? SENDING[channel] : reach && explainStart(campaign, reach, unrecognised)}
             </p>
             <Button
               variant={isActive ? 'secondary' : 'primary'}
@@ -114,19 +113,3 @@ const SENDING = {
   linkedin:
     'Sending automatically within your configured window · Connection follow-ups checked every 4 h',
 };
-
-/** What goes out can't be taken back, so one should know to how many. */
-function explainStart(campaign: Campaign, waiting: number, incomplete: number): string {
-  const { daily_limit } = scheduleOf(campaign);
-  if (waiting === 0) {
-    return campaign.status === 'paused'
-      ? 'Paused. Nobody is waiting for a message.'
-      : 'Enroll recipients first, then activate the campaign.';
-  }
-  const what = campaign.channel === 'linkedin' ? 'LinkedIn messages' : 'real emails';
-  const pace = waiting > daily_limit ? `, ${daily_limit} a day` : '';
-  const whom = waiting === 1 ? '1 person' : `${waiting.toLocaleString('en-US')} people`;
-  const lack =
-    incomplete > 0 ? ` Something is missing for ${incomplete} of them, marked below.` : '';
-  return `“Activate” sends ${what} to ${whom}${pace}.${lack}`;
-}

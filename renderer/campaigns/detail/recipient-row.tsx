@@ -85,7 +85,7 @@ export function RecipientRow({
             </IconButton>
           )}
         </div>
-        {hasWarning && (
+        {hasWarning ? (
           <IconButton
             label={warning}
             aria-expanded={isFixOpen}
@@ -96,6 +96,9 @@ export function RecipientRow({
           >
             <TriangleAlert />
           </IconButton>
+        ) : (
+          // Or "Remove" would come to where one has just pressed.
+          <span className={styles.noMarker} />
         )}
         <time>{formatShortDate(recipient.enrolled_at)}</time>
       </div>

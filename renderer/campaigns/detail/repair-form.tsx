@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { Banner, Button, TextField } from '../../ui';
 import type { RecipientUpdateRequest, useRecipientActions } from '../data/detail';
@@ -32,6 +32,8 @@ export function RepairForm({
     value: values.get(name) ?? '',
     onChange: (text: string) => setValues(new Map(values).set(name, text)),
   });
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => void form.current?.scrollIntoView({ block: 'nearest' }), []);
   const isMine = repair.variables?.id === recipientId;
   const save = (event: FormEvent) => {
     event.preventDefault();
@@ -40,7 +42,7 @@ export function RepairForm({
   };
 
   return (
-    <form id={id} className={styles.repair} noValidate onSubmit={save}>
+    <form ref={form} id={id} className={styles.repair} noValidate onSubmit={save}>
       <h3>Fix missing fields</h3>
       {fields.missingPrimary && (
         <TextField

@@ -20,7 +20,7 @@ const TABS = [
 interface Props {
   /** The template to change; a new one may begin with its channel alone. */
   template?: Partial<EmailTemplate>;
-  onSaved: (template: EmailTemplate) => void;
+  onSaved: (templateId: string) => void;
   onCancel: () => void;
 }
 

@@ -38,20 +38,22 @@ function Limits({ current, onChange, report }: Props) {
         <Pair>
           <DraftField
             label="LinkedIn"
-            hint="50-100 recommended"
+            hint={limitHint(current.linkedinDailyLimit, '50-100 recommended')}
+            placeholder="Not set"
             type="number"
             value={current.linkedinDailyLimit}
             parse={wholeNumber}
-            emptied={0}
+            emptied={null}
             onSave={(linkedinDailyLimit) => onChange({ linkedinDailyLimit })}
           />
           <DraftField
             label="Emails"
-            hint="50-200 recommended"
+            hint={limitHint(current.emailDailyLimit, '50-200 recommended')}
+            placeholder="Not set"
             type="number"
             value={current.emailDailyLimit}
             parse={wholeNumber}
-            emptied={0}
+            emptied={null}
             onSave={(emailDailyLimit) => onChange({ emailDailyLimit })}
           />
         </Pair>
@@ -75,6 +77,9 @@ function Limits({ current, onChange, report }: Props) {
               type="time"
               value={current.workingHoursStart}
               parse={time}
+              refuse={(start) =>
+                start < current.workingHoursEnd ? undefined : 'Has to be before the end'
+              }
               onSave={(workingHoursStart) => onChange({ workingHoursStart })}
             />
             <DraftField
@@ -82,6 +87,9 @@ function Limits({ current, onChange, report }: Props) {
               type="time"
               value={current.workingHoursEnd}
               parse={time}
+              refuse={(end) =>
+                end > current.workingHoursStart ? undefined : 'Has to be after the start'
+              }
               onSave={(workingHoursEnd) => onChange({ workingHoursEnd })}
             />
           </Pair>
@@ -90,6 +98,9 @@ function Limits({ current, onChange, report }: Props) {
     </>
   );
 }
+
+const limitHint = (limit: number | null, hint: string) =>
+  limit === 0 ? 'None: new campaigns send nothing' : hint;
 
 const LARGEST = 100_000;
 

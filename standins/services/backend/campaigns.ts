@@ -4,7 +4,7 @@ import { DAYS, DEFAULT_SCHEDULE, formatOf, minutesOf } from '../campaigns/clock'
 import { senderOf, sendTest } from '../campaigns/mail';
 import { contentOf } from '../campaigns/merge';
 import { type Campaign, type Channel, isAddress, type Schedule } from '../campaigns/records';
-import { notStarted, start } from '../campaigns/run';
+import { isReachable, notStarted, start } from '../campaigns/run';
 import { fields, text } from '../http';
 import { linkedInAccounts } from './linkedin';
 import { type BackendCall, type BackendRoute, Refusal } from './route';
@@ -129,6 +129,10 @@ function shown({ recipients, progress, emails_sent, emails_bounced, ...campaign 
 
 function begin(call: BackendCall, campaign: Campaign) {
   checkReady(call, campaign);
+  const waiting = campaign.recipients.filter(({ status }) => status === 'enrolled');
+  if (waiting.length > 0 && !waiting.some((person) => isReachable(campaign, person))) {
+    throw new Refusal(422, 'Nobody who waits for a message has an address to send it to.');
+  }
   start(campaign, Date.now(), call.mailPaceMs);
   return changed(call, campaign);
 }

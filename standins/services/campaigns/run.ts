@@ -76,7 +76,8 @@ const NO_ADDRESS = {
   linkedin: 'There is no LinkedIn profile to write to.',
 };
 
-const isReachable = ({ channel }: Campaign, person: Recipient) =>
+/** Whether a campaign's channel leads to somebody. */
+export const isReachable = ({ channel }: Campaign, person: Recipient) =>
   channel === 'email' ? isAddress(person.email) : !!person.linkedin_url;
 
 function deliver(

@@ -1,5 +1,5 @@
-import type { CampaignChannel } from '../data/records';
-import type { CampaignSchedule } from '../data/schedule';
+import type { CampaignChannel } from './records';
+import type { CampaignSchedule } from './schedule';
 
 /** Whether a campaign sends a saved template, or what was written for it alone. */
 export type ContentMode = 'template' | 'inline';

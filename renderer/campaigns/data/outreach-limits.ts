@@ -1,17 +1,14 @@
-import type { Campaign, CampaignChannel } from '../data/records';
-import { type CampaignSchedule, scheduleOf } from '../data/schedule';
+import { loadProfile } from '../../app/answers';
+import type { Campaign, CampaignChannel } from './records';
+import { type CampaignSchedule, scheduleOf } from './schedule';
 
 /**
  * How a new campaign starts out by the limits that the user has set in Settings. What was never set
  * there is left to the backend, which is more careful than the numbers that Settings suggest.
  */
 export async function loadLimits(channel: CampaignChannel): Promise<Partial<CampaignSchedule>> {
-  try {
-    const { profile } = await window.api.user.getProfile();
-    return limitsFrom(profile?.onboarding_data?.outreach_settings ?? {}, channel);
-  } catch {
-    return {};
-  }
+  const profile = await loadProfile();
+  return limitsFrom(profile?.onboarding_data?.outreach_settings ?? {}, channel);
 }
 
 export function limitsFrom(
@@ -20,6 +17,10 @@ export function limitsFrom(
 ): Partial<CampaignSchedule> {
   const limit = settings[channel === 'email' ? 'emailDailyLimit' : 'linkedinDailyLimit'];
   const { workingHoursOnly, workingHoursStart, workingHoursEnd } = settings;
+  if (limit === 0) {
+    const what = channel === 'email' ? 'emails' : 'LinkedIn messages';
+    throw new Error(`Settings → Limits let no ${what} out. Raise that limit to make a campaign.`);
+  }
   const start = String(workingHoursStart || '09:00');
   const end = String(workingHoursEnd || '17:00');
   return {
@@ -31,8 +32,8 @@ export function limitsFrom(
 }
 
 /**
- * The schedule that a new campaign lacks: the hours of Settings are meant in the user's own time, and
- * the backend makes campaigns in its own. Nothing when there is nothing to change.
+ * The schedule that a new campaign lacks: its hours are meant in the user's own time, and the backend
+ * makes campaigns in its own. Nothing when there is nothing to change.
  */
 export function inOwnTime(
   campaign: Campaign,
@@ -40,6 +41,5 @@ export function inOwnTime(
   timezone = Intl.DateTimeFormat().resolvedOptions().timeZone,
 ): CampaignSchedule | undefined {
   const schedule = { ...scheduleOf(campaign), ...limits };
-  if (!limits.send_window_start || schedule.timezone === timezone) return undefined;
-  return { ...schedule, timezone };
+  return schedule.timezone === timezone ? undefined : { ...schedule, timezone };
 }

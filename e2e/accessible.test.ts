@@ -34,6 +34,19 @@ const findFaults = () =>
       .flatMap(({ id, nodes }) => nodes.map(({ html, any }) => [id, html, any[0]?.message]));
   });
 
+test('the unfolded rail takes its clicks, which would move the window by the header below', async () => {
+  const { page } = user;
+  const rail = page.getByRole('navigation', { name: 'Main' });
+  await rail.getByRole('button', { name: 'Accounts', exact: true }).click();
+  const header = page.locator('header', { has: page.getByRole('heading', { name: 'Accounts' }) });
+  const region = () =>
+    header.evaluate((element) => getComputedStyle(element).getPropertyValue('app-region'));
+  await page.mouse.move(400, 300);
+  await expect.poll(region).toBe('drag');
+  await rail.hover();
+  await expect.poll(region).toBe('no-drag');
+});
+
 test.each([
   ['Chat', /^Activity$/],
   ['Meetings', /^Add event$/],

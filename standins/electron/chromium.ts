@@ -5,6 +5,7 @@ import {
   lstatSync,
   mkdirSync,
   readlinkSync,
+  rm,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -109,8 +110,13 @@ export function startChromium({ profile, switches, onEvent, onExit }: Options): 
         answers.set(++lastId, { resolve, reject });
         input.write(`${JSON.stringify({ id: lastId, method, params, sessionId })}\0`);
       }),
-    // A second launch hands its window to the running browser and ends.
-    openWindow: () => void launch(`w${++windows}`).on('error', () => {}),
+    openWindow() {
+      // A second launch hands its window to the running browser and ends, leaving 4 MB of statistics.
+      const statistics = join(profile, 'DeferredBrowserMetrics');
+      launch(`w${++windows}`)
+        .on('error', () => {})
+        .on('exit', () => rm(statistics, { recursive: true, force: true }, () => {}));
+    },
     async close() {
       if (!ended) input.write(`${JSON.stringify({ id: ++lastId, method: 'Browser.close' })}\0`);
       const impatience = setTimeout(() => killChild(child), 3000);

@@ -64,3 +64,19 @@ test.each([
   await rail.getByRole('button', { name: /^Theme/ }).press('Enter');
   expect(await findFaults()).toEqual([]);
 });
+
+test('the keyboard stays where it was when a step, or a row with its dialog, is gone', async () => {
+  const { page } = user;
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).press('Enter');
+  const place = () => page.locator(':focus').evaluateAll(([element]) => element?.textContent ?? '');
+  await press('Home');
+  await page.getByRole('textbox').fill('Bakers in Oslo');
+  await press('Preview');
+  await expect.poll(place).toContain('Bakers in Oslo');
+
+  await press('Settings');
+  const rows = page.getByRole('button', { name: 'Disconnect' });
+  await rows.first().press('Enter');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Disconnect' }).press('Enter');
+  await expect.poll(place).toContain('No Gmail accounts connected');
+});

@@ -91,7 +91,7 @@ function SectionView({ section, isNew, onChange, onDelete }: SectionProps) {
               onChange={(text) => setItems(items.with(index, text))}
             />
             <IconButton
-              label="Delete item"
+              label={`Delete item: ${item}`}
               onClick={() => {
                 setAdded(undefined);
                 setItems(items.toSpliced(index, 1));

@@ -1,5 +1,4 @@
 import { type KeyboardEvent, useState } from 'react';
-import { flushSync } from 'react-dom';
 import styles from './editable-text.module.css';
 
 interface Props {
@@ -40,11 +39,12 @@ function Editable({
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return;
     const isEnd = event.key === 'Enter' && !hasLines;
-    if (!isEnd && event.key !== 'Escape') return;
+    const isUndone = event.key === 'Escape' && draft !== undefined;
+    if (!isEnd && !isUndone) return;
+    // The field keeps the focus: without it the keyboard would be back at the top of the page.
     event.preventDefault();
-    // At once, so that leaving the field finds nothing to save.
-    if (!isEnd) flushSync(() => setDraft(undefined));
-    event.currentTarget.blur();
+    if (isEnd) commit();
+    else setDraft(undefined);
   };
   return (
     <textarea

@@ -30,7 +30,7 @@ test.each<[Parameters<typeof titleOf>[0], string]>([
   expect(titleOf(work)).toBe(title);
 });
 
-test('a day keeps the order of the entries, weeks and months begin with the newest', () => {
+test('days, weeks and months begin with the newest', () => {
   const entries = [
     entry('Sunday', new Date(2026, 2, 1, 9)),
     entry('Saturday', new Date(2026, 2, 7, 23)),
@@ -42,7 +42,7 @@ test('a day keeps the order of the entries, weeks and months begin with the newe
   const shown = (...[view, date, search = '']: [TaskView, Date, string?]) =>
     getTasksForView(entries, view, date, search).map(({ name }) => name);
   type TaskView = Parameters<typeof getTasksForView>[1];
-  expect(shown('day', new Date(2026, 2, 1))).toEqual(['Sunday', 'Sunday, later']);
+  expect(shown('day', new Date(2026, 2, 1))).toEqual(['Sunday, later', 'Sunday']);
   expect(shown('week', new Date(2026, 2, 4))).toEqual(['Saturday', 'Sunday, later', 'Sunday']);
   expect(shown('month', new Date(2026, 2, 31), 'SUN')).toEqual(['Sunday, later', 'Sunday']);
   expect(shown('month', new Date(2026, 2, 31), '  ')).toHaveLength(4);

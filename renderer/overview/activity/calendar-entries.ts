@@ -14,7 +14,7 @@ import { searchFor } from '../../app/words';
 import { type ConversationTask, lastUse, type Work } from '../../chat';
 import { summarizeAsTask } from './summarize-as-task';
 
-/** A piece of work or a conversation, on the day on which it began. */
+/** A piece of work, or a conversation that began with none, on the day on which it began. */
 export interface TaskEntry
   extends Pick<Work, 'conversationId' | 'currentAction' | 'progress' | 'activities'> {
   id: string;
@@ -33,8 +33,10 @@ export function entriesOf(
   tasks: readonly ConversationTask[],
   running: ReadonlySet<string>,
 ): TaskEntry[] {
+  const hasEntry = ({ id, createdAt }: ConversationTask) =>
+    work.some((one) => one.conversationId === id && isSameDay(one.startedAt, createdAt));
   const talks = tasks
-    .filter(({ messageCount }) => messageCount > 0)
+    .filter((task) => task.messageCount > 0 && !hasEntry(task))
     .map((task): TaskEntry => {
       const isRunning = running.has(task.id);
       return {
@@ -84,7 +86,7 @@ export function move(date: Date, view: View, steps: number): Date {
   return by(date, steps);
 }
 
-/** The entries of the day as they are, those of a week or a month with the newest first. */
+/** The newest first. */
 export function getTasksForView(
   entries: readonly TaskEntry[],
   view: View,
@@ -97,14 +99,15 @@ export function getTasksForView(
     week: (start: Date) => isSameDay(startOfWeek(start), startOfWeek(date)),
     month: (start: Date) => isSameMonth(start, date),
   }[view];
-  const found = entries.filter(({ startedAt, name }) => isShown(startedAt) && isFound(name));
-  if (view === 'day') return found;
-  return found.sort((a, b) => b.startedAt.getTime() - a.startedAt.getTime());
+  return entries
+    .filter(({ startedAt, name }) => isShown(startedAt) && isFound(name))
+    .sort((a, b) => b.startedAt.getTime() - a.startedAt.getTime());
 }
 
 /** "1h 5m", up to now where there is no end yet. */
 export function durationOf({ startedAt, endedAt }: TaskEntry, now: Date): string {
   const minutes = Math.floor(((endedAt ?? now).getTime() - startedAt.getTime()) / 60_000);
   if (minutes >= 60) return `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
-  return minutes >= 1 ? `${minutes}m` : 'Just now';
+  if (minutes >= 1) return `${minutes}m`;
+  return endedAt ? 'Under 1m' : 'Just now';
 }

@@ -69,7 +69,8 @@ function Conversations({ onClose }: { onClose: () => void }) {
   );
   const list = usePaletteList([{ id: 'conversations', rows }], onClose, {
     wraps: false,
-    startsUnmarked: true,
+    // Enter must not leave the open conversation before anything was sought.
+    startsUnmarked: search.trim() === '',
   });
   const look = (text: string) => {
     setSearch(text);

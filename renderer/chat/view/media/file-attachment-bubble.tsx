@@ -31,9 +31,9 @@ export function FileAttachmentBubble({ attachment }: { attachment: AttachmentRef
         {fileSize !== undefined && <small>· {formatFileSize(fileSize)}</small>}
         <Download aria-hidden />
       </button>
-      <p className={styles.notice} role="status">
+      <div className={styles.notice} role="status">
         {message}
-      </p>
+      </div>
     </div>
   );
 }

@@ -38,7 +38,6 @@ export function ActionTrace({ toolCalls, status, isLatest, isStopped = false }: 
       <button
         type="button"
         className={styles.header}
-        aria-label={isOpen ? 'Collapse action trace' : 'Expand action trace'}
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
       >

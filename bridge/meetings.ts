@@ -1,4 +1,5 @@
 import { listener, request, send, sig, signal } from './define';
+import type { Outcome } from './results';
 
 /** What the microphone hears, and what the computer plays. */
 export type RecordingTrack = 'mic' | 'sys';
@@ -20,8 +21,25 @@ export interface TranscriptionResult {
   error?: string;
 }
 
+/** What the backend is told of a meeting that is recorded. */
+export interface NewMeeting {
+  title: string;
+  date?: string;
+  calendar_event_id?: string;
+  attendees?: { email: string; name?: string | null }[];
+}
+
+/** A recording that is not written down yet. */
+export interface UnfinishedRecording {
+  recordingId: string;
+  /** Nothing until the backend knows the meeting. */
+  meetingId: string | null;
+  isRecording: boolean;
+}
+
 export interface RecordingState {
   isRecording: boolean;
+  /** The recording's id. */
   meetingId: string | null;
   /** How many files the recording has written. */
   chunkCount: number;
@@ -73,7 +91,10 @@ export const meetings = {
       'meetings:recording:start',
       sig<
         /** `warning`: why this recording can't be transcribed. */
-        (meetingId: string) => { success: boolean; recordingsDir: string; warning?: string }
+        (
+          recordingId: string,
+          meeting: NewMeeting,
+        ) => { success: boolean; recordingsDir: string; warning?: string }
       >(),
     ),
     /** Writes a piece of the mixed recording, or with a track all of that track. */
@@ -88,11 +109,19 @@ export const meetings = {
     ),
     stop: request('meetings:recording:stop', sig<() => { chunkPaths: string[] }>()),
     state: request('meetings:recording:state', sig<() => RecordingState>()),
-    listChunks: request('meetings:recording:listChunks', sig<(meetingId: string) => string[]>()),
-    /** The user's recordings that were cut off before their notes were made. */
-    listUnfinished: request('meetings:recording:listUnfinished', sig<() => string[]>()),
+    listChunks: request('meetings:recording:listChunks', sig<(recordingId: string) => string[]>()),
+    /** The backend's id of the meeting; asks the backend to create it if that hasn't happened. */
+    createdMeeting: request(
+      'meetings:recording:createdMeeting',
+      sig<(recordingId: string) => Outcome<{ meetingId: string }>>(),
+    ),
+    /** The user's recordings of which notes are to be made. */
+    listUnfinished: request(
+      'meetings:recording:listUnfinished',
+      sig<() => UnfinishedRecording[]>(),
+    ),
     /** No notes are to be made of this one any more. */
-    giveUp: request('meetings:recording:giveUp', sig<(meetingId: string) => void>()),
+    giveUp: request('meetings:recording:giveUp', sig<(recordingId: string) => void>()),
     showWidget: request('meetings:recording:showWidget', sig<() => void>()),
     hideWidget: request('meetings:recording:hideWidget', sig<() => void>()),
     /** From 0 to 1. */

@@ -1,4 +1,4 @@
-const isMac = () => /mac/i.test(navigator.platform);
+export const isMac = () => /mac/i.test(navigator.platform);
 
 /** What stands before a letter where a key is shown. */
 export const commandKey = () => (isMac() ? '⌘' : 'Ctrl+');

@@ -1,7 +1,5 @@
-import { useMutation } from '@tanstack/react-query';
 import { Plus, X } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { errorText } from '../app/friendly-errors';
 import { useNow } from '../app/timers';
 import { useUI, useUIState } from '../app/ui-state';
 import { useVisited } from '../app/views';
@@ -16,7 +14,7 @@ import styles from './meetings-panel.module.css';
 import { NotesTab } from './notes/notes-tab';
 import { RecordButton } from './record-button';
 import { RecordingStatus } from './recording/recording-status';
-import { type RecordingSource, useRecorder, useRecording } from './recording/use-recording';
+import { useRecorder, useRecording } from './recording/use-recording';
 import { joinAndRecord, recordNow } from './start-meeting';
 
 const TABS = [
@@ -33,7 +31,11 @@ export function MeetingsPanel() {
   const calendar = useCalendarEvents(DAYS_AROUND, DAYS_AROUND);
   const [tab, setTab] = useTab();
   const [isAdding, setIsAdding] = useState(false);
-  const { isRecording, isStarting, error, dismissError, start } = useStart();
+  const recorder = useRecorder();
+  const isRecording = useRecording((recording) => recording.isRecording);
+  const isPaused = useRecording((recording) => recording.isPaused);
+  const isStarting = useRecording((recording) => recording.isStarting);
+  const error = useRecording((recording) => recording.error);
 
   // Until it is known, most people have one.
   const hasCalendar = calendar.connected || calendar.loading || calendar.failure !== null;
@@ -52,17 +54,17 @@ export function MeetingsPanel() {
         }
       >
         {isRecording ? (
-          <Badge tone="error">
-            <LiveDot tone="error" />
-            Live
-          </Badge>
+          !isPaused && (
+            <Badge tone="error">
+              <LiveDot tone="error" />
+              Live
+            </Badge>
+          )
         ) : (
           <>
             <RecordButton
               isStarting={isStarting}
-              onRecord={(withSystemAudio) =>
-                start((recorder) => recordNow(recorder, withSystemAudio))
-              }
+              onRecord={(withSystemAudio) => void recordNow(recorder, withSystemAudio)}
             />
             {!hasCalendar && (
               <Button size="sm" aria-label="Connect Google Calendar" onClick={openSettings}>
@@ -97,7 +99,7 @@ export function MeetingsPanel() {
           tone="error"
           className={styles.error}
           action={
-            <IconButton label="Dismiss" onClick={dismissError}>
+            <IconButton label="Dismiss" onClick={recorder.get().dismissError}>
               <X />
             </IconButton>
           }
@@ -114,7 +116,7 @@ export function MeetingsPanel() {
             todayCount={todayCount}
             isAdding={isAdding && !isRecording}
             onAddingEnd={() => setIsAdding(false)}
-            onJoinAndRecord={(event) => start((recorder) => joinAndRecord(recorder, event))}
+            onJoinAndRecord={(event) => void joinAndRecord(recorder, event)}
           />
         </div>
       )}
@@ -131,46 +133,19 @@ export function MeetingsPanel() {
 function useTab() {
   const [tab, setTab] = useState<TabId>('schedule');
   const { pendingMeetingId } = useUIState();
-  const isDone = useRecording((recording) => recording.processingStage === 'done');
-  const wasDone = useRef(false);
+  const stage = useRecording((recording) => recording.processingStage);
+  const lastStage = useRef(stage);
   const refresh = useRefreshMeetings();
-  const showNotes = useEffectEvent(() => {
-    void refresh();
-    setTab('notes');
-  });
+  const refreshNotes = useEffectEvent(() => void refresh());
 
   useEffect(() => {
     if (pendingMeetingId !== null) setTab('notes');
   }, [pendingMeetingId]);
   useEffect(() => {
+    if (!stage && lastStage.current) refreshNotes();
     // Once one has read that a recording is ready.
-    if (wasDone.current && !isDone) showNotes();
-    wasDone.current = isDone;
-  }, [isDone]);
+    if (!stage && lastStage.current === 'done') setTab('notes');
+    lastStage.current = stage;
+  }, [stage]);
   return [tab, setTab] as const;
-}
-
-/** Starts recordings, one at a time, and tells why one could not be started. */
-function useStart() {
-  const recorder = useRecorder();
-  const isRecording = useRecording((recording) => recording.isRecording);
-  const error = useRecording((recording) => recording.error);
-  const begin = useMutation({
-    mutationFn: (work: (recorder: RecordingSource) => Promise<void>) => work(recorder),
-    onError: (reason) => console.error('[Meetings] Failed to start recording:', reason),
-  });
-  // What the user has tried last comes before what went wrong in a recording before that.
-  const problem = begin.error ? errorText(begin.error, 'Failed to start recording') : error;
-  const [dismissed, setDismissed] = useState<string | null>(null);
-  return {
-    isRecording,
-    isStarting: begin.isPending,
-    error: problem === dismissed ? null : problem,
-    dismissError: () => setDismissed(problem),
-    start: (work: (recorder: RecordingSource) => Promise<void>) => {
-      if (begin.isPending) return;
-      setDismissed(null);
-      begin.mutate(work);
-    },
-  };
 }

@@ -1,5 +1,4 @@
 import { useEffect } from 'react';
-import { errorText } from '../app/friendly-errors';
 import { useUI } from '../app/ui-state';
 import { useRecorder } from './recording/use-recording';
 import { recordDetected } from './start-meeting';
@@ -11,17 +10,9 @@ export function useMeetingDetection(): void {
 
   useEffect(
     () =>
-      window.api.meetings.detection.onOverlayRecord(async function record(meeting) {
+      window.api.meetings.detection.onOverlayRecord((meeting) => {
         ui.setActiveSidebarItem('meetings');
-        try {
-          await recordDetected(recorder, meeting);
-        } catch (error) {
-          console.error('[useMeetingDetection] Record failed:', error);
-          ui.tell({
-            text: `“${meeting.title}” isn’t being recorded. ${errorText(error)}`,
-            action: { label: 'Try again', run: () => void record(meeting) },
-          });
-        }
+        void recordDetected(recorder, meeting);
       }),
     [ui, recorder],
   );

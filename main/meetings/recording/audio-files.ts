@@ -125,7 +125,7 @@ function logTime(path: string, { length }: Uint8Array, begun: number): void {
   );
 }
 
-/** The user's recordings that are over and not yet written down. */
+/** The user's recordings that are not written down yet, the running one included. */
 export async function listUnfinished(userId: string): Promise<string[]> {
   const meetings = await readdir(recordingsRoot()).catch((): string[] => []);
   const owners = await Promise.all(
@@ -133,9 +133,7 @@ export async function listUnfinished(userId: string): Promise<string[]> {
       readFile(join(getRecordingsDirPath(meeting), OWNER), 'utf8').catch(() => null),
     ),
   );
-  return meetings.filter(
-    (meeting, index) => owners[index] === userId && meeting !== current?.meetingId,
-  );
+  return meetings.filter((_, index) => owners[index] === userId);
 }
 
 /** No notes are to be made of a recording any more. Its sound stays. */

@@ -2,8 +2,9 @@ import { rm } from 'node:fs/promises';
 import { join, resolve, sep } from 'node:path';
 import { shell, systemPreferences } from 'electron';
 import type { BridgeRequests } from '../../../bridge';
-import type { RecordingTrack, TranscriptionResult } from '../../../bridge/meetings';
+import type { NewMeeting, RecordingTrack, TranscriptionResult } from '../../../bridge/meetings';
 import { handle } from '../../shell/channels';
+import { outcomeOf } from '../../shell/outcome';
 import { getAuthService } from '../../sign-in/auth-service';
 import { hideDetectionOverlay } from '../detection';
 import {
@@ -19,6 +20,7 @@ import {
 } from './audio-files';
 import { transcribeRecording } from './final-transcript';
 import { LiveTranscript } from './live-transcript';
+import { createdMeeting, keepMeeting, meetingIdOf } from './meeting-record';
 import { isFfmpegAvailable, isWhisperAvailable } from './programs';
 import { hideRecordingWidget, registerWidgetChannels, showRecordingWidget } from './widget';
 
@@ -31,8 +33,10 @@ const live = new Map<string, LiveTranscript>();
 
 export function registerRecordingChannels(): void {
   handle('meetings:recording:checkPermissions', checkPermissions);
-  handle('meetings:recording:start', (meetingId) =>
-    answering<Started>('start', { success: false, recordingsDir: '' }, () => start(meetingId)),
+  handle('meetings:recording:start', (recordingId, meeting) =>
+    answering<Started>('start', { success: false, recordingsDir: '' }, () =>
+      start(recordingId, meeting),
+    ),
   );
   handle('meetings:recording:chunk', (data, track) =>
     answering('chunk write', null, () => writeAudioChunk(data, track && trackNamed(track))),
@@ -46,11 +50,14 @@ export function registerRecordingChannels(): void {
     return stopCapture();
   });
   handle('meetings:recording:state', getRecordingState);
-  handle('meetings:recording:listChunks', (meetingId) =>
-    answering('listChunks', [], () => listChunkPathsForMeeting(idOf(meetingId))),
+  handle('meetings:recording:listChunks', (recordingId) =>
+    answering('listChunks', [], () => listChunkPathsForMeeting(idOf(recordingId))),
   );
-  handle('meetings:recording:listUnfinished', () => listUnfinished(userId()));
-  handle('meetings:recording:giveUp', (meetingId) => giveUp(idOf(meetingId)));
+  handle('meetings:recording:createdMeeting', (recordingId) =>
+    outcomeOf(async () => ({ meetingId: await createdMeeting(idOf(recordingId)) })),
+  );
+  handle('meetings:recording:listUnfinished', unfinished);
+  handle('meetings:recording:giveUp', (recordingId) => giveUp(idOf(recordingId)));
   handle('meetings:recording:showWidget', showRecordingWidget);
   handle('meetings:recording:hideWidget', hideRecordingWidget);
   registerWidgetChannels();
@@ -94,16 +101,29 @@ async function checkPermissions() {
 
 type Started = Awaited<ReturnType<BridgeRequests['meetings:recording:start']>>;
 
-async function start(meetingId: string): Promise<Started> {
+async function start(recordingId: string, meeting: NewMeeting): Promise<Started> {
   hideDetectionOverlay();
-  const recordingsDir = await startCapture(idOf(meetingId), userId());
-  live.set(meetingId, new LiveTranscript(meetingId));
+  const recordingsDir = await startCapture(idOf(recordingId), userId());
+  keepMeeting(recordingId, meeting);
+  createdMeeting(recordingId).catch((error) =>
+    console.warn('[Recording IPC] The backend hears of this meeting at its end:', error),
+  );
+  live.set(recordingId, new LiveTranscript(recordingId));
   const missing = whatIsMissing();
   return {
     success: true,
     recordingsDir,
     ...(missing && { warning: `${missing} The sound is kept all the same.` }),
   };
+}
+
+async function unfinished() {
+  const { meetingId: current } = getRecordingState();
+  return (await listUnfinished(userId())).map((recordingId) => ({
+    recordingId,
+    meetingId: meetingIdOf(recordingId),
+    isRecording: recordingId === current,
+  }));
 }
 
 async function addToTrack(data: Uint8Array, name: RecordingTrack) {

@@ -7,6 +7,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BridgeRequests } from '../../../bridge';
 import type { RecordingTrack, TranscriptSegment } from '../../../bridge/meetings';
 import { madeUpCall, speakCall } from '../../../standins/electron/made-up-call';
+import { createApiClient } from '../../backend/api-client';
 import { registerRecordingChannels } from './channels';
 import { transcribeAudio } from './speech-to-text';
 
@@ -27,6 +28,8 @@ const ask = <Channel extends keyof BridgeRequests>(
   (handlers.get(channel) as (...args: unknown[]) => unknown)(...args) as Promise<
     Awaited<ReturnType<BridgeRequests[Channel]>>
   >;
+
+const record = (id: string) => ask('meetings:recording:start', id, { title: 'Call' });
 
 const A = '0b9f6a52-7c1e-4d0a-8f53-5a1f2b7c9e1a';
 const B = '0b9f6a52-7c1e-4d0a-8f53-5a1f2b7c9e1b';
@@ -80,7 +83,7 @@ const transcriptOf = async (meetingId: string) => {
 const wordsOf = (segments: TranscriptSegment[] = []) => segments.map(({ text }) => text).join(' ');
 
 test('a recording tells who said what, in turn, and leaves nothing behind', async () => {
-  const { recordingsDir } = await ask('meetings:recording:start', A);
+  const { recordingsDir } = await record(A);
   expect(statSync(dirname(recordingsDir)).mode & 0o077).toBe(0);
   await Promise.all([sendTrack('mic'), sendTrack('sys')]);
   await ask('meetings:recording:stop');
@@ -100,10 +103,10 @@ test('a recording tells who said what, in turn, and leaves nothing behind', asyn
 });
 
 test('a meeting that begins before the last one is written down changes nothing of that', async () => {
-  await ask('meetings:recording:start', A);
+  await record(A);
   await sendTrack('mic');
   await ask('meetings:recording:stop');
-  await ask('meetings:recording:start', B);
+  await record(B);
   expect(await ask('meetings:recording:state')).toMatchObject({ isRecording: true, meetingId: B });
   await sendTrack('sys');
   await ask('meetings:recording:stop');
@@ -124,7 +127,7 @@ test('what is written down in two pieces loses no word', async () => {
 });
 
 test('without its tracks, all of the mixed recording is written down', async () => {
-  await ask('meetings:recording:start', B.toUpperCase());
+  await record(B.toUpperCase());
   for (const piece of inPieces(sound.both, 12)) await ask('meetings:recording:chunk', piece);
   await ask('meetings:recording:stop');
   const segments = await transcriptOf(B.toUpperCase());
@@ -134,17 +137,35 @@ test('without its tracks, all of the mixed recording is written down', async () 
 
 test('a recording waits for its notes, for its own user, until it is given up', async () => {
   const unfinished = () => ask('meetings:recording:listUnfinished');
-  await ask('meetings:recording:start', A);
+  const kept = { recordingId: A, meetingId: null };
+  await record(A);
   await sendTrack('mic', 1);
-  expect(await unfinished()).not.toContain(A);
+  expect(await unfinished()).toContainEqual({ ...kept, isRecording: true });
   await ask('meetings:recording:stop');
-  expect(await unfinished()).toContain(A);
+  expect(await unfinished()).toContainEqual({ ...kept, isRecording: false });
   user.id = 'ben';
   expect(await unfinished()).toEqual([]);
   user.id = 'ada';
   await ask('meetings:recording:giveUp', A);
-  expect(await unfinished()).not.toContain(A);
+  expect((await unfinished()).map(({ recordingId }) => recordingId)).not.toContain(A);
   expect(await ask('meetings:recording:listChunks', A)).toHaveLength(1);
+});
+
+test('the backend hears of a meeting once, late if it has to; older recordings bear its id', async () => {
+  const create = vi.spyOn(createApiClient('http://backend.invalid'), 'request');
+  create.mockRejectedValueOnce(new Error('fetch failed')).mockResolvedValue({ id: B });
+  const created = () => ask('meetings:recording:createdMeeting', A);
+  expect(await record(A)).toMatchObject({ success: true });
+  expect(await Promise.all([created(), created()])).toEqual(
+    Array(2).fill({ success: true, meetingId: B }),
+  );
+  expect(await created()).toMatchObject({ meetingId: B });
+  expect(create.mock.calls.map(([, path, meeting]) => [path, meeting])).toEqual(
+    Array(2).fill(['/meetings/', { title: 'Call' }]),
+  );
+  await ask('meetings:recording:stop');
+  rmSync(join(folder, 'recordings', A, 'meeting.json'));
+  expect(await created()).toMatchObject({ meetingId: A });
 });
 
 test('nothing outside the recordings is read or deleted, nor written without a recording', async () => {
@@ -160,11 +181,11 @@ test('nothing outside the recordings is read or deleted, nor written without a r
     expect(await ask('meetings:recording:cleanup', [inside, path])).toEqual({ success: false });
   }
   expect(existsSync(join(folder, 'you.wav'))).toBe(true);
-  expect((await ask('meetings:recording:start', '../../x')).success).toBe(false);
+  expect((await record('../../x')).success).toBe(false);
   expect(await ask('meetings:recording:chunk', sound.mic)).toBeNull();
   expect(await ask('meetings:recording:state')).toMatchObject({ isRecording: false });
 
-  await ask('meetings:recording:start', A);
+  await record(A);
   const track = '/../../../you' as RecordingTrack;
   expect(await ask('meetings:recording:chunk', sound.mic, track)).toBeNull();
   expect(await ask('meetings:recording:transcribe-track-chunk', sound.mic, track)).toMatchObject({
@@ -175,7 +196,7 @@ test('nothing outside the recordings is read or deleted, nor written without a r
 
 test('who lacks a program hears which, and the sound is kept', async () => {
   vi.stubEnv('TINDRAL_WHISPER_DIR', folder);
-  const started = await ask('meetings:recording:start', A);
+  const started = await record(A);
   expect(started).toMatchObject({
     success: true,
     warning: expect.stringContaining('Whisper not available'),

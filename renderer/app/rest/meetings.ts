@@ -1,15 +1,6 @@
 import type { TranscriptSegment } from '../../../bridge/meetings';
 import { call, segment, type Values } from './call';
 
-interface NewMeeting {
-  title: string;
-  date?: string;
-  calendar_event_id?: string;
-  attendees?: { email: string; name?: string | null }[];
-}
-
-export const createMeeting = (meeting: NewMeeting) => call('POST', '/meetings/', meeting);
-
 /** The newest first. */
 export const getMeetings = (limit = 15, offset = 0) =>
   call('GET', `/meetings/?limit=${limit}&offset=${offset}`);

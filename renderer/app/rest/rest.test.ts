@@ -21,7 +21,6 @@ const requests: [name: string, unknown[], ...unknown[]][] = [
   ['syncCalendar', [], 'POST /google/calendar/sync'],
   ['getCalendarEvents', [], 'GET /google/calendar/events?days_ahead=7&days_behind=0&limit=500'],
   ['createCalendarEvent', [body], 'POST /google/calendar/events', body],
-  ['createMeeting', [body], 'POST /meetings/', body],
   ['getMeetings', [], 'GET /meetings/?limit=15&offset=0'],
   ['getMeeting', [ID], `GET /meetings/${ID}`],
   ['updateMeeting', [ID, body], `PATCH /meetings/${ID}`, body],

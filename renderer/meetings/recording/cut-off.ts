@@ -1,3 +1,4 @@
+import { accepted } from '../../app/answers';
 import { getMeeting } from '../../app/rest';
 import { readMeeting } from '../data/records';
 
@@ -7,17 +8,18 @@ const AGAIN_MS = 5 * 60_000;
  * Has the notes made of recordings that were cut off: by a crash, by the application's end, or by a
  * backend that took nothing. Waits for the backend; the returned function ends that.
  */
-export function finishCutOff(makeNotes: (meetingId: string) => Promise<void>): () => void {
+export function finishCutOff(makeNotes: (recordingId: string) => Promise<void>): () => void {
   const { recording } = window.api.meetings;
   let isOver = false;
   let timer: ReturnType<typeof setTimeout>;
 
-  const finish = async (meetingIds: string[]) => {
+  const finish = async (recordingIds: string[]) => {
     const left: string[] = [];
-    for (const id of meetingIds) {
+    for (const id of recordingIds) {
       if (isOver) return;
       try {
-        const { notes } = readMeeting(await getMeeting(id));
+        const { meetingId } = await accepted(recording.createdMeeting(id));
+        const { notes } = readMeeting(await getMeeting(meetingId));
         // Only the sound was not deleted any more.
         const isSaved = notes.some(({ transcript_segments }) => transcript_segments.length > 0);
         if (isSaved) await recording.cleanup(await recording.listChunks(id));
@@ -31,7 +33,7 @@ export function finishCutOff(makeNotes: (meetingId: string) => Promise<void>): (
   };
   recording
     .listUnfinished()
-    .then(finish)
+    .then((all) => finish(all.filter((one) => !one.isRecording).map((one) => one.recordingId)))
     .catch((error) => console.error('[RecordingContext] Old recordings not found:', error));
   return () => {
     isOver = true;

@@ -1,3 +1,5 @@
+import type { TranscriptSegment } from '../../../bridge/meetings';
+import { accepted } from '../../app/answers';
 import { briefErrorText } from '../../app/friendly-errors';
 import { saveMeetingNotes, structureMeetingNotes } from '../../app/rest';
 import type { ProcessingStage } from './use-recording';
@@ -7,13 +9,13 @@ import type { ProcessingStage } from './use-recording';
  * words for the user; the sound is deleted only once its transcript is safe.
  */
 export async function makeNotes(
-  meetingId: string,
+  recordingId: string,
   show: (stage: ProcessingStage) => void,
   isCancelled: () => boolean,
 ): Promise<void> {
   const { recording, transcribe } = window.api.meetings;
   show('transcribing');
-  const paths = await recording.listChunks(meetingId);
+  const paths = await recording.listChunks(recordingId);
   if (isCancelled()) return;
   const { success, segments, transcript, error } = await transcribe(paths);
   if (isCancelled()) return;
@@ -24,7 +26,7 @@ export async function makeNotes(
     if (error) throw new Error(error);
     throw new NothingSaid('No words could be made out in this recording.');
   }
-  await saveMeetingNotes(meetingId, { transcript_segments: said }).catch((error) => {
+  const meetingId = await save(recordingId, said).catch((error) => {
     throw new Error(`The transcript could not be saved: ${briefErrorText(error)}`);
   });
   const cleanupFailed = (reason: unknown) =>
@@ -36,6 +38,16 @@ export async function makeNotes(
   await structureMeetingNotes(meetingId).catch((reason) =>
     console.warn('[RecordingContext] AI structuring failed (non-fatal):', reason),
   );
+}
+
+async function save(
+  recordingId: string,
+  transcript_segments: TranscriptSegment[],
+): Promise<string> {
+  const { createdMeeting } = window.api.meetings.recording;
+  const { meetingId } = await accepted(createdMeeting(recordingId));
+  await saveMeetingNotes(meetingId, { transcript_segments });
+  return meetingId;
 }
 
 /** However often one listens to it. */

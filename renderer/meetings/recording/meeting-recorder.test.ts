@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
+import type { NewMeeting, UnfinishedRecording } from '../../../bridge/meetings';
 import { MeetingRecorder } from './meeting-recorder';
 import type { captureSound, Stream } from './sound-capture';
 
@@ -20,9 +21,8 @@ function fakeMeetings() {
   const answer =
     <Args extends unknown[], Value>(name: string, value: Value) =>
     async (...args: Args) => {
-      asked.push(
-        [name, ...args.map((one) => (one instanceof Uint8Array ? read(one) : one))].join(' '),
-      );
+      const told = args.map((one) => (one instanceof Uint8Array ? read(one) : titleOf(one)));
+      asked.push([name, ...told].join(' '));
       return value;
     };
   const hear = (name: keyof typeof widget) => (react: () => void) => {
@@ -32,14 +32,19 @@ function fakeMeetings() {
   return {
     recording: {
       checkPermissions: vi.fn(async () => ({ mic: true, screen: true })),
-      start: vi.fn(answer<[string], object>('start', { success: true, recordingsDir: '/a' })),
+      start: vi.fn(async (id: string, { title }: NewMeeting): Promise<object> => {
+        titles.set(id, title);
+        asked.push(`start ${title}`);
+        return { success: true, recordingsDir: '/a' };
+      }),
+      createdMeeting: vi.fn(async (id: string) => ({ success: true, meetingId: titleOf(id) })),
       state: vi.fn(async () => ({ isRecording: false })),
       writeChunk: vi.fn(answer<[Uint8Array], object | null>('merged', {})),
       writeTrackChunk: vi.fn(answer<[Uint8Array, string], object>('track', { success: true })),
       stop: vi.fn(answer('stop', { chunkPaths: ['/a/1'] })),
       listChunks: vi.fn(answer<[string], string[]>('list', ['/a/1'])),
       cleanup: vi.fn(answer<[string[]], object>('cleanup', { success: true })),
-      listUnfinished: vi.fn(async (): Promise<string[]> => []),
+      listUnfinished: vi.fn(async (): Promise<UnfinishedRecording[]> => []),
       giveUp: answer('give up', undefined),
       showWidget: answer('show', undefined),
       hideWidget: answer('hide', undefined),
@@ -53,6 +58,9 @@ function fakeMeetings() {
     transcribe: vi.fn(async () => ({ success: true, segments: SEGMENTS })),
   };
 }
+/** What each recording is of. */
+const titles = new Map<unknown, string>();
+const titleOf = (id: unknown) => titles.get(id) ?? String(id);
 const read = (bytes: Uint8Array) => new TextDecoder().decode(bytes);
 
 beforeEach(() => {
@@ -61,6 +69,7 @@ beforeEach(() => {
   widget = {} as typeof widget;
   level = 0.5;
   bridge = fakeMeetings();
+  vi.stubGlobal('navigator', { platform: 'Linux' });
   vi.stubGlobal('window', {
     api: { meetings: bridge as unknown as BridgeApi, tindral: { apiProxy } },
   });
@@ -68,10 +77,9 @@ beforeEach(() => {
     asked.push(`${method} ${path}`);
     return { success: true };
   });
-  capture.mockReset().mockImplementation(async ({ onPiece, captureSystemAudio }) => {
+  capture.mockReset().mockImplementation(async ({ onPiece }) => {
     give = (stream, text) => onPiece(stream, new Blob([text]));
     return {
-      hasSystem: captureSystemAudio,
       level: () => level,
       pause: () => {},
       resume: () => {},
@@ -87,8 +95,9 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+const call = (title: string) => ({ title, calendar_event_id: title });
 const record = async (id = 'A', seconds = 3) => {
-  await recorder.get().startRecording(id);
+  await recorder.get().startRecording(call(id));
   await vi.advanceTimersByTimeAsync(seconds * 1000);
 };
 
@@ -148,7 +157,9 @@ test('what a full disk can not take at the end waits until there is room', async
 });
 
 test('what was cut off becomes notes at the next start, once the backend is there', async () => {
-  bridge.recording.listUnfinished.mockResolvedValue(['cut', 'saved']);
+  bridge.recording.listUnfinished.mockResolvedValue(
+    ['cut', 'saved'].map((id) => ({ recordingId: id, meetingId: id, isRecording: false })),
+  );
   const answers = apiProxy.getMockImplementation()!;
   apiProxy.mockImplementation(async (method, path, body) => {
     if (method !== 'GET') return answers(method, path, body);
@@ -179,8 +190,9 @@ test('what was said is not sent once its user has signed out, and stays for them
 test('the next meeting ends the last one, whose notes are made all the same', async () => {
   await record('A');
   // A double click.
-  await Promise.all([record('B'), recorder.get().startRecording('C')]);
-  expect(recorder.get()).toMatchObject({ recordingMeetingId: 'B', isRecording: true });
+  await Promise.all([record('B'), recorder.get().startRecording(call('C'))]);
+  await recorder.get().startRecording(call('B'));
+  expect(recorder.get()).toMatchObject({ isStarting: false, isRecording: true });
   await vi.waitFor(() => expect(asked).toContain('POST /meetings/A/structure'));
   expect(asked.filter((line) => line.startsWith('start'))).toEqual(['start A', 'start B']);
   expect(asked.indexOf('stop')).toBeLessThan(asked.indexOf('start B'));
@@ -252,22 +264,25 @@ test.each([
 ])('%s: nothing is left open', async (_, fail, reason, expected) => {
   fail();
   await record();
-  const { isRecording, recordingMeetingId, error } = recorder.get();
-  expect([isRecording, recordingMeetingId, asked]).toEqual([false, null, expected]);
+  const { isRecording, isStarting, error } = recorder.get();
+  expect([isRecording, isStarting, asked]).toEqual([false, false, expected]);
   expect(error).toContain(reason);
+  recorder.get().dismissError();
+  expect(recorder.get().error).toBeNull();
 });
 
 test('trouble with the sound is told while it lasts', async () => {
   level = 0;
-  capture.mockImplementationOnce(async (options) => ({
-    ...(await capture.getMockImplementation()!(options)),
-    hasSystem: false,
-  }));
   await record('A', 11);
-  expect(recorder.get().audioWarning).toMatch(/only microphone.*No audio detected/);
+  const { onMissing } = capture.mock.lastCall![0];
+  onMissing('sys', true);
+  expect(recorder.get().audioWarning).toMatch(/No audio detected.*only microphone/);
   level = 0.3;
   await vi.advanceTimersByTimeAsync(200);
-  expect(recorder.get().audioWarning).toMatch(/only microphone[^.]*\. Check[^.]*\.$/);
+  onMissing('mic', true);
+  expect(recorder.get().audioWarning).toMatch(/^System audio.*No microphone/);
+  onMissing('sys', false);
+  expect(recorder.get().audioWarning).toMatch(/^No microphone/);
   level = 0;
   await recorder.get().stopRecording();
   expect(recorder.get().audioWarning).toBeNull();

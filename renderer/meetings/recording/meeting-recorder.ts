@@ -1,3 +1,5 @@
+import type { NewMeeting, RecordingTrack } from '../../../bridge/meetings';
+import { isMac } from '../../app/keys';
 import { finishCutOff } from './cut-off';
 import { giveUp, NoteJobs } from './note-jobs';
 import { PieceSender } from './piece-sender';
@@ -14,17 +16,20 @@ const WIDGET_INTERVAL_MS = 250;
 /** Anything louder counts as heard. */
 const HEARD_LEVEL = 0.02;
 const SILENCE_MS = 10_000;
-const ERROR_MS = 8_000;
 const WRITE_AGAIN_MS = 2_000;
 
 const NO_MICROPHONE =
   'Microphone permission required. Grant it in System Settings → Privacy & Security → Microphone.';
 const NO_SCREEN =
   'Screen & System Audio Recording permission is required. System Settings has been opened — enable this app under Screen Recording, then click Record again.';
-const MICROPHONE_ONLY =
-  'System audio not captured — only microphone is recording. Check System Settings → Privacy & Security → Screen & System Audio Recording.';
-const SILENT =
-  'No audio detected. Check that screen recording permission is granted in System Settings → Privacy & Security → Screen & System Audio Recording.';
+const MAC_SETTINGS = 'System Settings → Privacy & Security → Screen & System Audio Recording.';
+/** Said while a side of the call is not heard. */
+const missing = (track: RecordingTrack) =>
+  track === 'mic'
+    ? 'No microphone is connected: what you say isn’t recorded.'
+    : `System audio not captured — only microphone is recording.${isMac() ? ` Check ${MAC_SETTINGS}` : ''}`;
+const silent = () =>
+  `No audio detected. Check ${isMac() ? `that screen recording permission is granted in ${MAC_SETTINGS}` : 'this computer’s sound settings.'}`;
 const UNHEARD = 'No sound was heard in this recording, so there are no notes of it.';
 const NOT_WRITTEN =
   'The recording can’t be written to the disk. Free some space: until then, don’t quit Tindral.';
@@ -33,7 +38,9 @@ const CUT_OFF =
 
 /** A recording under way. */
 interface Session {
-  meetingId: string;
+  recordingId: string;
+  /** Its id in the calendar, if it stands there. */
+  eventId: string | undefined;
   sound: SoundCapture;
   senders: Record<Stream, PieceSender>;
   /** Recorded before the last pause, in seconds. */
@@ -51,7 +58,6 @@ export class MeetingRecorder implements RecordingSource {
   private value: RecordingContextValue;
   private readonly listeners = new Set<() => void>();
   private session: Session | undefined;
-  private isPreparing = false;
   /** Nobody is there any more to stop a recording. */
   private isClosed = false;
   private stopping: Promise<StoppedRecording> | undefined;
@@ -67,6 +73,7 @@ export class MeetingRecorder implements RecordingSource {
       ...NOOP_RECORDING,
       ...{ startRecording, stopRecording, stopAndTranscribe },
       ...{ cancelProcessing, pauseRecording, resumeRecording },
+      dismissError: () => this.set({ error: null }),
     };
   }
 
@@ -103,50 +110,49 @@ export class MeetingRecorder implements RecordingSource {
   /** A page that was loaded anew has lost its recording, and the main process doesn't know. */
   private async closeForgotten(): Promise<void> {
     const { isRecording } = await window.api.meetings.recording.state();
-    if (!isRecording || this.session || this.isPreparing) return;
+    if (!isRecording || this.session || this.value.isStarting) return;
     this.set({ error: CUT_OFF });
     await closeCapture();
   }
 
-  private readonly startRecording = async (meetingId: string, captureSystemAudio = true) => {
+  private readonly startRecording = async (meeting: NewMeeting, captureSystemAudio = true) => {
     this.set({ error: null });
-    // The second click of a double click.
-    if (this.isPreparing || this.session?.meetingId === meetingId) return;
-    this.isPreparing = true;
+    // Whoever joins a call again, or says twice that it is to be recorded, gets one recording.
+    if (this.value.isStarting || this.isRecorded(meeting)) return;
+    this.set({ isStarting: true });
     try {
-      await this.endPrevious(meetingId);
-      this.set({ recordingMeetingId: meetingId });
-      await this.begin(meetingId, captureSystemAudio);
+      await this.endPrevious();
+      await this.begin(meeting, captureSystemAudio);
     } catch (error) {
       console.error('Failed to start recording:', error);
-      this.set({
-        recordingMeetingId: null,
-        error: (error instanceof Error && error.message) || 'Unknown recording error',
-      });
+      this.set({ error: (error instanceof Error && error.message) || 'Unknown recording error' });
       if (!(error instanceof Refusal)) await closeCapture();
     } finally {
-      this.isPreparing = false;
+      this.set({ isStarting: false });
     }
   };
 
-  private async endPrevious(next: string): Promise<void> {
+  private isRecorded({ calendar_event_id: eventId }: NewMeeting): boolean {
+    return eventId !== undefined && eventId === this.session?.eventId && !this.stopping;
+  }
+
+  private async endPrevious(): Promise<void> {
     // One that is being stopped already has its notes made by whoever stops it.
     if (this.stopping) await this.stopping;
     const { session } = this;
     if (!session) return;
-    console.log(
-      `[RecordingContext] Switching recording: stopping ${session.meetingId}, starting ${next}`,
-    );
+    console.log(`[RecordingContext] Another recording begins: stopping ${session.recordingId}`);
     const { hasAudio } = await this.stopRecording();
-    if (hasAudio) void this.notes.make(session.meetingId, true);
+    if (hasAudio) void this.notes.make(session.recordingId, true);
   }
 
-  private async begin(meetingId: string, captureSystemAudio: boolean): Promise<void> {
+  private async begin(meeting: NewMeeting, captureSystemAudio: boolean): Promise<void> {
     const { recording } = window.api.meetings;
     const allowed = await recording.checkPermissions();
     if (!allowed.mic) throw new Refusal(NO_MICROPHONE);
     if (captureSystemAudio && !allowed.screen) throw new Refusal(NO_SCREEN);
-    const started = await recording.start(meetingId);
+    const recordingId = crypto.randomUUID();
+    const started = await recording.start(recordingId, meeting);
     if (!started.success) throw new Error('Failed to prepare recording directory');
 
     const track = (name: 'mic' | 'sys') =>
@@ -158,7 +164,7 @@ export class MeetingRecorder implements RecordingSource {
     };
     const sound = await this.capture({
       captureSystemAudio,
-      onProblem: (error) => this.set({ error }),
+      onMissing: (track, isMissing) => this.warn(missing(track), isMissing),
       onPiece: async (stream, piece) => {
         await senders[stream].send(piece);
         if (!this.session) return;
@@ -174,7 +180,8 @@ export class MeetingRecorder implements RecordingSource {
       throw new Error('The recording has lost its owner');
     }
     this.session = {
-      meetingId,
+      recordingId,
+      eventId: meeting.calendar_event_id,
       sound,
       senders,
       before: 0,
@@ -186,23 +193,14 @@ export class MeetingRecorder implements RecordingSource {
     };
     this.set({ isRecording: true, isPaused: false, elapsed: 0, error: null });
     if (started.warning) this.warn(started.warning);
-    if (captureSystemAudio && !sound.hasSystem) this.tellOfMissingSystem();
     recording.sendElapsed(0);
     recording.showWidget().catch(() => {});
   }
 
-  private tellOfMissingSystem(): void {
-    this.warn(MICROPHONE_ONLY);
-    this.set({ error: MICROPHONE_ONLY });
-    setTimeout(() => {
-      if (this.value.error === MICROPHONE_ONLY) this.set({ error: null });
-    }, ERROR_MS);
-  }
-
   private tellOfSilence(): void {
     console.warn('[Recording] No audio detected after 10 seconds');
-    this.warn(SILENT);
-    this.set({ error: SILENT });
+    this.warn(silent());
+    this.set({ error: silent() });
   }
 
   private tick(): void {
@@ -212,8 +210,8 @@ export class MeetingRecorder implements RecordingSource {
     if (level > HEARD_LEVEL && !session.hasAudio) {
       session.hasAudio = true;
       clearTimeout(session.silence);
-      this.warn(SILENT, false);
-      if (this.value.error === SILENT) this.set({ error: null });
+      this.warn(silent(), false);
+      if (this.value.error === silent()) this.set({ error: null });
     }
     this.set({ audioLevel: level, elapsed: secondsOf(session) });
     if (Date.now() - session.levelSentAt < WIDGET_INTERVAL_MS) return;
@@ -271,9 +269,8 @@ export class MeetingRecorder implements RecordingSource {
       elapsed: 0,
       audioLevel: 0,
       audioWarning: null,
-      recordingMeetingId: null,
     });
-    if (!session.hasAudio) await giveUp(session.meetingId);
+    if (!session.hasAudio) await giveUp(session.recordingId);
     return { chunkPaths, durationSeconds, hasAudio: session.hasAudio };
   }
 
@@ -291,11 +288,11 @@ export class MeetingRecorder implements RecordingSource {
 
   private readonly stopAndTranscribe = async () => {
     // The window, the widget and a detector may all ask for it.
-    if (this.stopping || this.isPreparing) return;
-    const meetingId = this.session?.meetingId;
+    if (this.stopping || this.value.isStarting) return;
+    const recordingId = this.session?.recordingId;
     const { hasAudio } = await this.stopRecording();
-    if (!meetingId) return;
-    if (hasAudio) await this.notes.make(meetingId, false);
+    if (!recordingId) return;
+    if (hasAudio) await this.notes.make(recordingId, false);
     else if (!this.value.error) this.set({ error: UNHEARD });
   };
 

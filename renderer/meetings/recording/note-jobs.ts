@@ -24,11 +24,11 @@ export class NoteJobs {
     private readonly isClosed: () => boolean,
   ) {}
 
-  async make(meetingId: string, isBackground: boolean): Promise<void> {
+  async make(recordingId: string, isBackground: boolean): Promise<void> {
     const job: Job = { isBackground, isCancelled: false };
     const isCancelled = () => this.isClosed() || (job.isCancelled && !isBackground);
     try {
-      await makeNotes(meetingId, (stage) => this.show(job, stage), isCancelled);
+      await makeNotes(recordingId, (stage) => this.show(job, stage), isCancelled);
       if (!isCancelled()) {
         this.show(job, 'done');
         setTimeout(() => this.show(job, null), DONE_MS);
@@ -46,7 +46,7 @@ export class NoteJobs {
         if (!isHopeless) return;
       }
     }
-    if (!this.isClosed()) await giveUp(meetingId);
+    if (!this.isClosed()) await giveUp(recordingId);
   }
 
   cancelShown(): void {
@@ -63,8 +63,8 @@ export class NoteJobs {
 }
 
 /** No notes are to be made of a recording at the next start either. */
-export async function giveUp(meetingId: string): Promise<void> {
+export async function giveUp(recordingId: string): Promise<void> {
   await window.api.meetings.recording
-    .giveUp(meetingId)
+    .giveUp(recordingId)
     .catch((error) => console.warn('[RecordingContext] Not given up:', error));
 }

@@ -5,7 +5,6 @@ export type Stream = RecordingTrack | 'merged';
 
 /** The sound that a recording is made of, while it comes in. */
 export interface SoundCapture {
-  hasSystem: boolean;
   /** How loud it is now, from 0 to 1. */
   level: () => number;
   pause: () => void;
@@ -18,8 +17,8 @@ export interface SoundCapture {
 
 interface Options {
   captureSystemAudio: boolean;
-  /** Told why the system's sound can't be had, in words for the user. */
-  onProblem: (text: string) => void;
+  /** Told when a wanted side of the call is not heard, and when it is again. */
+  onMissing: (track: RecordingTrack, isMissing: boolean) => void;
   onPiece: (stream: Stream, piece: Blob) => void;
   onError: () => void;
 }
@@ -27,6 +26,8 @@ interface Options {
 const CHUNK_INTERVAL_MS = 60_000;
 /** What has not left the page is lost with it. */
 const TRACK_INTERVAL_MS = 1_000;
+/** A headset that was unplugged comes back, or another microphone takes its place. */
+const MICROPHONE_AGAIN_MS = 2_000;
 const SAMPLE_RATE = 48_000;
 const MICROPHONE_GAIN = 0.8;
 const isOn = (key: string) => globalThis.localStorage?.getItem(key) === '1';
@@ -34,27 +35,26 @@ const LOW_BITRATE = isOn('RECORDING_LOW_BITRATE');
 const PERF_DEBUG = isOn('RECORDING_PERF_DEBUG');
 
 export async function captureSound(options: Options): Promise<SoundCapture> {
-  const system = options.captureSystemAudio ? await captureSystem(options.onProblem) : null;
-  const microphone = await captureMicrophone();
+  const system = options.captureSystemAudio ? await captureSystem() : null;
+  const microphone = await captureMicrophone().catch((error) => {
+    console.warn('[Recording] Microphone capture not available:', error);
+    return null;
+  });
   if (!system && !microphone) {
     throw new Error(
       'No audio sources available. Please grant microphone and screen recording permissions.',
     );
   }
-  const release = () => {
-    for (const track of [system, microphone].flatMap((stream) => stream?.getTracks() ?? [])) {
-      track.stop();
-    }
-  };
   try {
-    return { ...record(system, microphone, release, options), hasSystem: system !== null };
+    return record(system, microphone, options);
   } catch (error) {
-    release();
+    close(system);
+    close(microphone);
     throw error;
   }
 }
 
-async function captureSystem(onProblem: Options['onProblem']): Promise<MediaStream | null> {
+async function captureSystem(): Promise<MediaStream | null> {
   try {
     const system = await navigator.mediaDevices.getDisplayMedia({ audio: true, video: true });
     // A picture comes with it, wanted or not.
@@ -62,46 +62,38 @@ async function captureSystem(onProblem: Options['onProblem']): Promise<MediaStre
       track.stop();
       system.removeTrack(track);
     }
-    if (system.getAudioTracks().length > 0) return system;
+    if (system.getAudioTracks().some(({ readyState }) => readyState === 'live')) return system;
     console.warn('[Recording] The system gave no sound');
-    onProblem(
-      'No system audio captured. Make sure to select a screen (not a window) and check "Share audio" if prompted.',
-    );
   } catch (error) {
     console.warn('[Recording] The system’s sound could not be captured:', error);
-    const reason = whyRefused(String(error));
-    if (reason) onProblem(reason);
   }
   return null;
 }
 
-function whyRefused(reason: string): string | null {
-  if (/Permission|denied|not allowed/.test(reason)) {
-    return 'Screen Recording permission required. Go to System Settings → Privacy & Security → Screen Recording and enable this app, then try again.';
-  }
-  if (/cancel|abort|NotAllowedError/.test(reason)) return null;
-  return 'Could not capture system audio. Recording with microphone only.';
-}
-
-async function captureMicrophone(): Promise<MediaStream | null> {
+function captureMicrophone(): Promise<MediaStream> {
   const audio = {
     echoCancellation: true,
     noiseSuppression: true,
     autoGainControl: false,
     sampleRate: SAMPLE_RATE,
   };
-  return navigator.mediaDevices.getUserMedia({ audio }).catch((error) => {
-    console.warn('[Recording] Microphone capture not available:', error);
-    return null;
-  });
+  return navigator.mediaDevices.getUserMedia({ audio });
+}
+
+function close(stream: MediaStream | null): void {
+  for (const track of stream?.getTracks() ?? []) track.stop();
+}
+
+/** Not when it is closed from here. */
+function onEnd(stream: MediaStream, react: () => void): void {
+  for (const track of stream.getAudioTracks()) track.onended = react;
 }
 
 function record(
   system: MediaStream | null,
   microphone: MediaStream | null,
-  releaseStreams: () => void,
-  { onPiece, onError }: Options,
-) {
+  { captureSystemAudio, onMissing, onPiece, onError }: Options,
+): SoundCapture {
   const context = new AudioContext({ sampleRate: SAMPLE_RATE });
   // A recording may begin without a click in the page.
   void context.resume();
@@ -114,11 +106,30 @@ function record(
   const feed = (source: AudioNode, track: RecordingTrack) => {
     for (const output of [outputs.merged, analyser, outputs[track]]) source.connect(output);
   };
-  if (system) feed(context.createMediaStreamSource(system), 'sys');
-  if (microphone) {
-    const quieter = new GainNode(context, { gain: MICROPHONE_GAIN });
-    feed(context.createMediaStreamSource(microphone).connect(quieter), 'mic');
+  let isOver = false;
+  if (system) {
+    feed(context.createMediaStreamSource(system), 'sys');
+    onEnd(system, () => onMissing('sys', true));
   }
+  onMissing('sys', captureSystemAudio && !system);
+
+  const quieter = new GainNode(context, { gain: MICROPHONE_GAIN });
+  feed(quieter, 'mic');
+  const hear = (found: MediaStream | null) => {
+    if (isOver) return close(found);
+    microphone = found;
+    onMissing('mic', !found);
+    if (!found) return void setTimeout(findMicrophone, MICROPHONE_AGAIN_MS);
+    context.createMediaStreamSource(found).connect(quieter);
+    onEnd(found, () => {
+      onMissing('mic', true);
+      void findMicrophone();
+    });
+  };
+  const findMicrophone = async () => {
+    if (!isOver) hear(await captureMicrophone().catch(() => null));
+  };
+  hear(microphone);
   // A track without a source is silent: it must last as long as the others all the same.
   const silence = new ConstantSourceNode(context, { offset: 0 });
   for (const output of Object.values(outputs)) silence.connect(output);
@@ -165,7 +176,9 @@ function record(
       await Promise.all(tracks.map(finish));
     },
     release: () => {
-      releaseStreams();
+      isOver = true;
+      close(system);
+      close(microphone);
       context.close().catch(() => {});
     },
   };

@@ -1,4 +1,5 @@
 import { createContext, useContext, useSyncExternalStore } from 'react';
+import type { NewMeeting } from '../../../bridge/meetings';
 
 /** How far the notes of a finished recording are. */
 export type ProcessingStage = 'transcribing' | 'structuring' | 'done';
@@ -13,8 +14,8 @@ export interface StoppedRecording {
 }
 
 export interface RecordingContextValue {
-  /** Records a meeting that the backend knows. What goes wrong is told in `error`, never thrown. */
-  startRecording: (meetingId: string, captureSystemAudio?: boolean) => Promise<void>;
+  /** Records a meeting at once. What goes wrong is told in `error`, never thrown. */
+  startRecording: (meeting: NewMeeting, captureSystemAudio?: boolean) => Promise<void>;
   stopRecording: () => Promise<StoppedRecording>;
   /** Stops, then has the transcript and the notes made. */
   stopAndTranscribe: () => Promise<void>;
@@ -22,6 +23,10 @@ export interface RecordingContextValue {
   cancelProcessing: () => void;
   pauseRecording: () => void;
   resumeRecording: () => void;
+  /** The user has read the error. */
+  dismissError: () => void;
+  /** One is being prepared. */
+  isStarting: boolean;
   /** Stays true during a pause. */
   isRecording: boolean;
   isPaused: boolean;
@@ -33,8 +38,6 @@ export interface RecordingContextValue {
   error: string | null;
   /** What is amiss with the sound of this recording, to be shown while it runs. */
   audioWarning: string | null;
-  /** The meeting that is being recorded, or prepared for it. */
-  recordingMeetingId: string | null;
   recordingMode: 'meeting';
   processingStage: ProcessingStage | null;
 }
@@ -49,13 +52,14 @@ export const NOOP_RECORDING: RecordingContextValue = {
   cancelProcessing: nothing,
   pauseRecording: nothing,
   resumeRecording: nothing,
+  dismissError: nothing,
+  isStarting: false,
   isRecording: false,
   isPaused: false,
   elapsed: 0,
   audioLevel: 0,
   error: null,
   audioWarning: null,
-  recordingMeetingId: null,
   recordingMode: 'meeting',
   processingStage: null,
 };

@@ -66,10 +66,34 @@ test('a call with a pause is recorded; one stops it in the small window and read
   expect(user.page.context().pages()).toHaveLength(1);
 });
 
+test('a recording waits neither for the backend nor for a microphone that went away', async () => {
+  await user.services.addFault({ kind: 'no-answer', path: '*/meetings/' });
+  await user.page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+    let asked = 0;
+    mediaDevices.getUserMedia = async (constraints) => {
+      if (++asked === 2) throw new DOMException('Requested device not found', 'NotFoundError');
+      const stream = await ask(constraints);
+      const [track] = stream.getAudioTracks();
+      const unplug = () => {
+        track!.stop();
+        track!.dispatchEvent(new Event('ended'));
+      };
+      if (asked === 1) setTimeout(unplug, 2000);
+      return stream;
+    };
+  });
+  await record('Microphone only');
+  const warning = user.page.getByText('No microphone is connected');
+  await warning.waitFor();
+  await warning.waitFor({ state: 'detached' });
+  await user.services.clearFaults();
+});
+
 test('when the transcript can not be saved, one reads why, and the sound stays', async () => {
   await user.services.addFault({ kind: 'failure', path: '*/notes', error: 'Meetings are full' });
-  await record('Microphone only');
-  await recorded(7);
+  await recorded(10);
   await button('Stop recording').click();
   await user.page.getByText(/Meetings are full.*kept on this computer/).waitFor();
   const [meeting] = readdirSync(recordings);

@@ -27,18 +27,21 @@ export function meetingIdOf(recordingId: string): string | null {
  * that is under way waits for it, and tries again if it fails.
  */
 export function createdMeeting(recordingId: string): Promise<string> {
+  const client = getApiClient();
   const before = creations.get(recordingId) ?? Promise.reject();
-  const creation = before.catch(() => create(recordingId));
+  const creation = before.catch(() => create(recordingId, client));
   creations.set(recordingId, creation);
   return creation;
 }
 
-async function create(recordingId: string): Promise<string> {
+async function create(
+  recordingId: string,
+  client: ReturnType<typeof getApiClient>,
+): Promise<string> {
   const known = meetingIdOf(recordingId);
   if (known) return known;
   const path = file(recordingId);
   const { meeting } = read(path);
-  const client = getApiClient();
   if (!client) throw new Error('API client not initialized');
   const answer = await client.request('POST', '/meetings/', meeting, LIMIT_MS);
   const { id } = z.object({ id: z.string() }).parse(answer);

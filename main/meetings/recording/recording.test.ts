@@ -7,13 +7,13 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BridgeRequests } from '../../../bridge';
 import type { RecordingTrack, TranscriptSegment } from '../../../bridge/meetings';
 import { madeUpCall, speakCall } from '../../../standins/electron/made-up-call';
-import { createApiClient } from '../../backend/api-client';
+import { createApiClient, TindralApiClient } from '../../backend/api-client';
 import { registerRecordingChannels } from './channels';
 import { transcribeAudio } from './speech-to-text';
 
 const user = { id: 'ada' };
 vi.mock('../../sign-in/auth-service', () => ({
-  getAuthService: () => ({ getUserId: () => user.id }),
+  getAuthService: () => ({ getUserId: () => user.id, onEnded: () => {} }),
 }));
 const handlers = new Map<string, unknown>();
 vi.mock('../../shell/channels', () => ({
@@ -152,7 +152,8 @@ test('a recording waits for its notes, for its own user, until it is given up', 
 });
 
 test('the backend hears of a meeting once, late if it has to; older recordings bear its id', async () => {
-  const create = vi.spyOn(createApiClient('http://backend.invalid'), 'request');
+  createApiClient('http://backend.invalid');
+  const create = vi.spyOn(TindralApiClient.prototype, 'request');
   create.mockRejectedValueOnce(new Error('fetch failed')).mockResolvedValue({ id: B });
   const created = () => ask('meetings:recording:createdMeeting', A);
   expect(await record(A)).toMatchObject({ success: true });
@@ -165,7 +166,11 @@ test('the backend hears of a meeting once, late if it has to; older recordings b
   );
   await ask('meetings:recording:stop');
   rmSync(join(folder, 'recordings', A, 'meeting.json'));
-  expect(await created()).toMatchObject({ meetingId: A });
+  expect(await ask('meetings:recording:listUnfinished')).toContainEqual({
+    recordingId: A,
+    meetingId: A,
+    isRecording: false,
+  });
 });
 
 test('nothing outside the recordings is read or deleted, nor written without a recording', async () => {

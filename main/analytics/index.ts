@@ -1,3 +1,3 @@
 export { registerAnalyticsChannels } from './channels';
-export { captureErrors, runUnheard } from './error-hooks';
+export { runUnheard } from './error-hooks';
 export { endAnalytics, getAnalyticsLogger, startAnalytics } from './reporting';

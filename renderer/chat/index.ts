@@ -2,7 +2,6 @@
 export * from './core';
 
 export { ChatView } from './view/chat-view';
-export { notConnectedYet } from './view/composer/composer';
 export { DropArea } from './view/composer/drop-area';
 export { focusComposer, isTyping } from './view/composer/focus-composer';
 export { SuggestionPills } from './view/composer/suggestion-pills';

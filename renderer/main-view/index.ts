@@ -1,1 +1,1 @@
-export { SignedInApp, type SignedInAppProps } from './signed-in-app';
+export { SignedInApp } from './signed-in-app';

@@ -3,9 +3,8 @@ import { createElement } from 'react';
 import { onDemand } from '../app/on-demand';
 import { RingSpinner } from '../ui';
 
-export { CategoryIcon } from './category-icon';
 export { useSlashMenu } from './slash-menu/use-slash-menu';
-export { getSavedSkillIds, saveSkillId } from './store/skill-memory';
+export { saveSkillId } from './store/skill-memory';
 export { type KnownSkill, type SkillsStore, skillsStore } from './store/skills-store';
 export { useSkills } from './store/use-skills';
 

@@ -59,7 +59,3 @@ export function MenuItem({ icon, danger, isCurrent, children, ...rest }: ItemPro
     </Radix.Item>
   );
 }
-
-export function MenuSeparator() {
-  return <Radix.Separator className={styles.separator} />;
-}

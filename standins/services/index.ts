@@ -19,7 +19,6 @@ import { answerTable, refuseTableToken } from './tables';
 import { webPage } from './web-page';
 
 export { DEMO_USER } from './demo';
-export type { Fault, FaultKind, Faults } from './faults';
 
 export interface ServicesOptions {
   /** 0 lets the system choose. */

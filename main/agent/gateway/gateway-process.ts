@@ -83,7 +83,6 @@ export function followGateway({ onReady, onEnd }: { onReady?(): void; onEnd?(): 
 
 export const isGatewayReady = (): boolean => host.isReady;
 export const getGatewayToken = (): string => GATEWAY_TOKEN;
-export const getGatewayPort = (): number => GATEWAY_PORT;
 /** The proxy that the gateway was last started with. */
 export const getCurrentProxy = (): AuthProxyHandle | null => currentProxy;
 

@@ -6,10 +6,8 @@ export {
   type Palette,
   palette,
 } from './palette';
-export { ThemeContext, ThemeProvider } from './theme-provider';
+export { ThemeProvider } from './theme-provider';
 export {
-  getSystemTheme,
-  THEME_CHANGE_EVENT,
   type Theme,
   type ThemeChoice,
   useTheme,

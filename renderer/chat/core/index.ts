@@ -28,7 +28,6 @@
  * Messages come ready to show: in order, without machine noise, errors in friendly words.
  */
 
-export { isStopIntent } from '../../../bridge/shared/stop-intent';
 export { ACCEPT, endingOf } from './attachments/file-kinds';
 export type { StagedAttachment } from './attachments/staging';
 export { type AttachmentRef, formatFileSize, isImage } from './attachments/types';
@@ -65,7 +64,6 @@ export type { ConversationSearchResult } from './messages/message-search';
 export { readableText } from './messages/message-text';
 export {
   describeSkillStep,
-  getToolDescription,
   stripMarkdown,
 } from './messages/tool-description';
 export type { NotificationItem, NotificationResponse } from './notifications';
@@ -73,7 +71,6 @@ export type {
   AgentMessage,
   ChatMessage,
   ConnectionStatus,
-  ContentSnapshot,
   ConversationTask,
   StatusMessage,
   ToolCallRecord,

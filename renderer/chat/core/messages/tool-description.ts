@@ -10,7 +10,7 @@ export function describeToolCall(call: ToolCallEvent, textSoFar: string): string
   return (description === 'Using browser' && extractActionFromText(textSoFar)) || description;
 }
 
-export function getToolDescription(
+function getToolDescription(
   toolName: string,
   input: unknown,
   actionType?: string,

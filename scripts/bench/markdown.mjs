@@ -10,6 +10,8 @@ export function benchMarkdown(/** @type {import('playwright-core').Browser} */ b
     for (let time = 0; time < 5; time++) openings.push(await page.evaluate('bench.open()'));
     const { steps: short } = await page.evaluate('bench.stream(2_000)');
     const { steps: long, touched } = await page.evaluate('bench.stream(128_000)');
+    await page.evaluate('bench.fill(5_000)');
+    const { steps: crowded } = await page.evaluate('bench.stream(2_000)');
     return [
       {
         name: 'Open a conversation of 100 long messages, median',
@@ -38,6 +40,12 @@ export function benchMarkdown(/** @type {import('playwright-core').Browser} */ b
       {
         name: 'A step of one of 128 kB',
         value: part(long, 0.5),
+        budget: 1.5 * part(short, 0.5),
+        unit: 'ms',
+      },
+      {
+        name: 'A step of 2 kB after 5,000 messages',
+        value: part(crowded, 0.5),
         budget: 1.5 * part(short, 0.5),
         unit: 'ms',
       },

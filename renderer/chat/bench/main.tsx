@@ -1,11 +1,13 @@
 import { drawn, nextFrame, timeOf, watchChanges } from '../../app/bench-tools';
 import './bridge';
+import { useEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../../app/global.css';
 import { installPalette } from '../../app/theme';
 import { UIProvider } from '../../app/ui-state';
 import { AppProvider, useActiveTaskId, useChat } from '../core';
 import type { Chat } from '../core/chat';
+import type { ChatMessage } from '../core/types';
 import { Transcript } from '../view/transcript/transcript';
 import { say } from './bridge';
 import { textOf } from './texts';
@@ -16,6 +18,7 @@ const LONG = 3_000;
 let chat: Chat;
 function Screen() {
   chat = useChat();
+  useEffect(() => void Object.assign(window, { bench: { open, fill, stream } }), []);
   return (
     <div style={{ display: 'flex', height: '100vh' }}>
       <Transcript key={useActiveTaskId()} />
@@ -39,15 +42,7 @@ createRoot(document.getElementById('root')!).render(
 async function open(): Promise<{ first: number; all: number }> {
   const { conversations, transcripts } = chat;
   const full = conversations.createTask();
-  transcripts.change(full.id, () =>
-    Array.from({ length: MESSAGES }, (_, index) => ({
-      id: `m${index}`,
-      type: index % 2 ? 'agent' : 'user',
-      status: 'result',
-      content: textOf(LONG),
-      timestamp: new Date(),
-    })),
-  );
+  transcripts.change(full.id, () => said(MESSAGES, LONG));
   transcripts.saveAll();
   conversations.createTask();
   await drawn();
@@ -59,6 +54,22 @@ async function open(): Promise<{ first: number; all: number }> {
   return { first, all: performance.now() - start };
 }
 
+const said = (count: number, length: number): ChatMessage[] =>
+  Array.from({ length: count }, (_, index) => ({
+    id: crypto.randomUUID(),
+    type: index % 2 ? 'agent' : 'user',
+    status: 'result',
+    content: textOf(length),
+    timestamp: new Date(),
+  }));
+
+/** Lets the open conversation grow to this many messages. */
+async function fill(count: number): Promise<void> {
+  const { conversations, transcripts } = chat;
+  transcripts.change(conversations.activeTaskId.value!, () => said(count, 200));
+  await drawn();
+}
+
 /**
  * What each step of 40 characters costs when a reply has grown to this length, layout included, and how
  * many of the other messages were touched meanwhile.
@@ -66,13 +77,12 @@ async function open(): Promise<{ first: number; all: number }> {
 async function stream(reached: number): Promise<{ steps: number[]; touched: number }> {
   const sessionKey = chat.conversations.activeTaskId.value!;
   const runId = crypto.randomUUID();
-  const tell = (type: 'progress' | 'result', length: number) =>
-    say({ type, content: textOf(length), runId, sessionKey });
-  const grow = (length: number) => tell('progress', length);
+  const tell = (type: 'progress' | 'result', content: string) =>
+    say({ type, content, runId, sessionKey });
   const count = document.querySelectorAll('article').length;
   // Warm: what a reply costs once it has been growing for a while.
   for (let length = reached - 1_000; length < reached; length += 40) {
-    grow(length);
+    tell('progress', textOf(length));
     await drawn();
   }
   while (document.querySelectorAll('article').length === count) await nextFrame();
@@ -82,15 +92,16 @@ async function stream(reached: number): Promise<{ steps: number[]; touched: numb
   const steps: number[] = [];
   const clock = measureFrames();
   for (let length = reached; length < reached + 4_000; length += 40) {
+    const text = textOf(length);
     clock.spent = 0;
-    clock.measure(() => grow(length));
+    clock.measure(() => tell('progress', text));
     await drawn();
     steps.push(clock.spent);
   }
   clock.end();
   const touched = changes.end();
   touched.delete(growing);
-  tell('result', reached + 4_000);
+  tell('result', textOf(reached + 4_000));
   while (document.querySelector('[data-growing]')) await nextFrame();
   return { steps, touched: touched.size };
 }
@@ -111,5 +122,3 @@ function measureFrames() {
     original.call(window, (time) => clock.measure(() => callback(time)));
   return clock;
 }
-
-Object.assign(window, { bench: { open, stream } });

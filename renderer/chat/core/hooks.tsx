@@ -11,7 +11,7 @@ import { LoadingScreen } from '../../app/loading';
 import { Observable } from '../../app/observable';
 import { useValue } from '../../app/use-value';
 import { Chat } from './chat';
-import { awaitsFirstWord, shownMessages } from './messages/shown-messages';
+import { awaitsFirstWord, shownIds, shownMessages } from './messages/shown-messages';
 import type { NotificationItem } from './notifications';
 import type { SetupState } from './setup';
 import { recoverStorage } from './storage/storage';
@@ -79,16 +79,20 @@ export function useActiveTaskId(): string | undefined {
 
 /** The ids of the open conversation's messages, oldest first; the same list while they stay. */
 export function useMessageIds(): readonly string[] {
-  return useSelected(useOpenTranscript(), listIds, isSameList);
+  return useSelected(useOpenTranscript(), shownIds);
 }
 
 /** One message of the open conversation. Only its own changes redraw the caller. */
 export function useMessage(id: string): ChatMessage | undefined {
-  const find = useMemo(
-    () => (messages: readonly ChatMessage[]) =>
-      shownMessages(messages).findLast((message) => message.id === id),
-    [id],
-  );
+  const find = useMemo(() => {
+    let index = -1;
+    return (messages: readonly ChatMessage[]) => {
+      const shown = shownMessages(messages);
+      // It mostly stays where it was: no change has the whole conversation searched.
+      if (shown[index]?.id !== id) index = shown.findLastIndex((message) => message.id === id);
+      return shown[index];
+    };
+  }, [id]);
   return useSelected(useOpenTranscript(), find);
 }
 
@@ -198,33 +202,13 @@ function useOpenTranscript(): Observable<readonly ChatMessage[]> {
 }
 
 /** Redraws only when what `select` finds is another thing than before. */
-function useSelected<T, S>(
-  observable: Observable<T>,
-  select: (value: T) => S,
-  isSame: (before: S, now: S) => boolean = Object.is,
-): S {
-  const read = useMemo(() => {
-    let last: { found: S } | undefined;
-    return () => {
-      const found = select(observable.value);
-      if (!last || !isSame(last.found, found)) last = { found };
-      return last.found;
-    };
-  }, [observable, select, isSame]);
-  return useSyncExternalStore(observable.subscribe, read);
+function useSelected<T, S>(observable: Observable<T>, select: (value: T) => S): S {
+  return useSyncExternalStore(observable.subscribe, () => select(observable.value));
 }
 
 const NO_JOBS: readonly Job[] = [];
 const NO_TRANSCRIPT = new Observable<readonly ChatMessage[]>([]);
 
-function listIds(messages: readonly ChatMessage[]): readonly string[] {
-  return shownMessages(messages).map(({ id }) => id);
-}
-
 function findLatestReply(messages: readonly ChatMessage[]): string | undefined {
   return shownMessages(messages).findLast(({ type }) => type !== 'user')?.id;
-}
-
-function isSameList(before: readonly string[], now: readonly string[]): boolean {
-  return before.length === now.length && before.every((id, index) => id === now[index]);
 }

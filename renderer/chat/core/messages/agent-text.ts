@@ -4,8 +4,12 @@
  * people's extensions is left alone, and so is code.
  */
 export function filterExtensionReferences(text: string): string {
-  const lower = text.toLowerCase();
-  if (!CLUES.some((clue) => lower.includes(clue))) return text.trim();
+  // A growing reply is only looked through where it has grown.
+  const isGrown = text.slice(0, harmless.length) === harmless;
+  if (!CLUE.test(isGrown ? text.slice(Math.max(0, harmless.length - 10)) : text)) {
+    harmless = text;
+    return text.trim();
+  }
   let isAdvice = false;
   const rewrite = (sentence: string) => {
     if (sentence.length > LONGEST_ADVICE) return sentence;
@@ -24,7 +28,10 @@ export function filterExtensionReferences(text: string): string {
     .trim();
 }
 
-const CLUES = ['extension', 'relay', 'attach', 'icon'];
+const CLUE = /extension|relay|attach|icon/i;
+/** The last text without a clue. */
+let harmless = '';
+
 const CODE = /(```[\s\S]*?(?:```|$)|`[^`\n]*`)/;
 const SENTENCE = /[^\n]+?(?:[.!?]+(?=\s)|(?=\n)|$)/g;
 /** Also keeps the patterns from running away on a text without an end. */

@@ -142,7 +142,8 @@ function dataOf(event: AgentMessageEvent): Record<string, unknown> {
 }
 
 function replace(messages: Messages, message: AgentMessage): Messages {
-  return messages.map((other) => (other.id === message.id ? message : other));
+  const index = messages.findLastIndex(({ id }) => id === message.id);
+  return messages.with(index, message);
 }
 
 /** What a tool answered can be a whole web page: only the latest answers stay in full. */

@@ -13,6 +13,10 @@ const CONNECTION_NOISE =
 const ERROR_AS_REPLY = /^\W*(all models failed|invalid_proxy_secret|missing_authorization)/i;
 
 const shown = new WeakMap<Messages, Messages>();
+/** A transcript mostly changes at its end: what stands before need not be looked at again. */
+let latest: { messages: Messages; result: Messages } = { messages: [], result: [] };
+const idsOf = new WeakMap<Messages, readonly string[]>();
+let latestIds: readonly string[] = [];
 const heartbeats = new WeakMap<ChatMessage, boolean>();
 const reworded = new WeakMap<ChatMessage, ChatMessage>();
 
@@ -23,12 +27,37 @@ const reworded = new WeakMap<ChatMessage, ChatMessage>();
 export function shownMessages(messages: Messages): Messages {
   let result = shown.get(messages);
   if (!result) {
-    result = messages
-      .filter((message, index) => !isNoise(message, messages[index - 1]))
-      .map(inFriendlyWords);
+    const before = latest;
+    const change = messages.findIndex((message, index) => message !== before.messages[index]);
+    const from = change < 0 ? messages.length : change;
+    const gone = shownFrom(before.messages, from).length;
+    const kept = before.result.slice(0, before.result.length - gone);
+    result = [...kept, ...shownFrom(messages, from)];
     shown.set(messages, result);
+    latest = { messages, result };
   }
   return result;
+}
+
+/** Their ids, the same list while they stay. */
+export function shownIds(messages: Messages): readonly string[] {
+  const list = shownMessages(messages);
+  let ids = idsOf.get(list);
+  if (!ids) {
+    const last = latestIds;
+    const isSame = list.length === last.length && list.every(({ id }, index) => id === last[index]);
+    ids = isSame ? last : list.map(({ id }) => id);
+    idsOf.set(list, ids);
+    latestIds = ids;
+  }
+  return ids;
+}
+
+function shownFrom(messages: Messages, from: number): Messages {
+  return messages
+    .slice(from)
+    .filter((message, index) => !isNoise(message, messages[from + index - 1]))
+    .map(inFriendlyWords);
 }
 
 /** An agent's signs of life are for the machinery; "ok" in answer to the user is a reply. */
@@ -69,5 +98,5 @@ export function awaitsFirstWord(messages: Messages): boolean {
   const last = messages.at(-1);
   if (last?.type !== 'agent') return true;
   if (last.status !== 'progress' || last.toolCalls?.length) return false;
-  return !last.content.replace(/^Using tool: \S+[^\S\n]*$/gm, '').trim();
+  return !/^(?!Using tool: \S+[^\S\n]*$).*\S/m.test(last.content);
 }

@@ -2,6 +2,7 @@ import { ArrowDown } from 'lucide-react';
 import {
   type ReactNode,
   type RefObject,
+  useCallback,
   useEffect,
   useLayoutEffect,
   useRef,
@@ -21,6 +22,8 @@ import { usePageKeys } from './use-page-keys';
 /** The messages that enter one after the other when a conversation opens. */
 const STAGGERED = 6;
 const STAGGER_MS = 20;
+/** The messages that get their place together. */
+const PORTION = 200;
 /** For how long at a time the page may be kept busy with older messages. */
 const SLICE_MS = 25;
 
@@ -34,8 +37,8 @@ export function Transcript({ children }: { children?: ReactNode }) {
   const latestReplyId = useLatestReplyId();
   const isThinking = useIsThinking();
   const { isAway, toEnd, toPlace } = useFollowEnd(area, content);
-  const { missing, isFilled } = useBackfill(ids.length, area, content);
-  const soughtId = useSought(ids, missing, content, toPlace);
+  const { first, drawnFrom, isFilled, showFrom } = useBackfill(ids.length, isAway, area, content);
+  const soughtId = useSought(ids, drawnFrom, showFrom, content, toPlace);
   const delayOf = useEntrances(ids);
   usePageKeys(area);
 
@@ -50,10 +53,10 @@ export function Transcript({ children }: { children?: ReactNode }) {
       >
         <div ref={content} className={styles.column} data-filled={isFilled || undefined}>
           {children}
-          {ids.map((id, index) => (
+          {ids.slice(first).map((id, index) => (
             // Each has its place from the start: to put one before the others would restyle them all.
             <div key={id} data-sought={id === soughtId || undefined}>
-              {index >= missing && (
+              {first + index >= drawnFrom && (
                 <MessageBlock id={id} isLatest={id === latestReplyId} delay={delayOf(id)} />
               )}
             </div>
@@ -82,46 +85,68 @@ export function Transcript({ children }: { children?: ReactNode }) {
 }
 
 /**
- * Which of the oldest messages aren't drawn yet. Those that fill the window come first, the others
- * whenever the page has a moment. Out of sight they cost no layout: their height is guessed until they
- * are scrolled to.
+ * Which messages have a place, and which of them are drawn: the newest, and older ones as one scrolls up
+ * to them. Those that fill the window come first, the others whenever the page has a moment. Out of sight
+ * they cost no layout: their height is guessed until they are scrolled to.
  */
-function useBackfill(count: number, area: ElementRef, content: ElementRef) {
-  const [{ missing, isFilled }, setDrawn] = useState({
-    missing: Math.max(0, count - 1),
+function useBackfill(count: number, isAway: boolean, area: ElementRef, content: ElementRef) {
+  const [{ first, drawnFrom, isFilled }, setDrawn] = useState({
+    first: Math.max(0, count - PORTION),
+    drawnFrom: Math.max(0, count - 1),
     isFilled: false,
   });
+  const showFrom = useCallback(
+    (index: number) => setDrawn((drawn) => ({ ...drawn, first: Math.min(drawn.first, index) })),
+    [],
+  );
+  // Nobody is reading the old ones.
+  const tooMany = !isAway && isFilled && count - first > 2 * PORTION;
+  if (tooMany || first >= Math.max(1, count)) {
+    const newest = Math.max(0, count - PORTION);
+    setDrawn({ first: newest, drawnFrom: Math.max(newest, drawnFrom), isFilled });
+  }
 
   useLayoutEffect(() => {
-    if (isFilled || missing === 0) return;
+    if (isFilled || drawnFrom === first) return;
     const { clientHeight } = area.current!;
     const hasRoom = clientHeight > 0 && content.current!.offsetHeight <= clientHeight;
-    if (hasRoom) setDrawn({ missing: missing - 1, isFilled });
-  }, [missing, isFilled, area, content]);
+    if (hasRoom) setDrawn({ first, drawnFrom: drawnFrom - 1, isFilled });
+  }, [first, drawnFrom, isFilled, area, content]);
 
   useEffect(() => {
-    if (isFilled && missing === 0) return;
+    if (isFilled && drawnFrom === first) return;
     const drawMore = () => {
       const { scrollHeight, scrollTop } = area.current!;
       const end = performance.now() + SLICE_MS;
-      let left = missing;
+      let next = drawnFrom;
       do {
-        left = Math.max(0, left - 1);
-        flushSync(() => setDrawn({ missing: left, isFilled: true }));
-      } while (left > 0 && performance.now() < end);
+        next = Math.max(first, next - 1);
+        flushSync(() => setDrawn({ first, drawnFrom: next, isFilled: true }));
+      } while (next > first && performance.now() < end);
       // What is being read stays where it is.
       area.current!.scrollTop = area.current!.scrollHeight - (scrollHeight - scrollTop);
     };
     const idle = requestIdleCallback(drawMore, { timeout: 200 });
     return () => cancelIdleCallback(idle);
-  }, [missing, isFilled, area]);
-  return { missing, isFilled };
+  }, [first, drawnFrom, isFilled, area]);
+
+  useEffect(() => {
+    const element = area.current!;
+    if (first === 0 || drawnFrom > first) return;
+    const onScroll = () => {
+      if (element.scrollTop < 2 * element.clientHeight) showFrom(Math.max(0, first - PORTION));
+    };
+    element.addEventListener('scroll', onScroll, { passive: true });
+    return () => element.removeEventListener('scroll', onScroll);
+  }, [first, drawnFrom, showFrom, area]);
+  return { first, drawnFrom, isFilled, showFrom };
 }
 
 /** Takes the reader to the message that was looked for, once that is drawn. */
 function useSought(
   ids: readonly string[],
-  missing: number,
+  drawnFrom: number,
+  showFrom: (index: number) => void,
   content: ElementRef,
   toPlace: (place: Element) => void,
 ): string | undefined {
@@ -132,10 +157,10 @@ function useSought(
     if (!wanted) return;
     // Only the latest messages are kept: an older one is nearest to the first of them.
     const index = Math.max(0, ids.indexOf(wanted.messageId ?? ''));
-    if (index < missing) return;
+    if (index < drawnFrom) return showFrom(index);
     setFound({ id: ids[index] });
     sought.set(undefined);
-  }, [sought, wanted, ids, missing]);
+  }, [sought, wanted, ids, drawnFrom, showFrom]);
   useEffect(() => {
     if (!found.id) return;
     // Whoever has just drawn it puts the view back first.

@@ -63,11 +63,38 @@ async function stop() {
 }
 
 test('the small model answers a greeting, the agent uses its skills', async () => {
+  await user.page.evaluate(followSound);
   await composer().fill('Hello there');
   await user.page.getByRole('button', { name: 'Send message' }).click();
   await replies().getByText('Hello! Here are some things to try').waitFor();
   await say('List my accounts');
   await replies().getByRole('cell', { name: 'Oakline Software' }).waitFor();
+  await stopButton().waitFor({ state: 'detached' });
+  await expect.poll(() => user.page.evaluate('sound.state')).toBe('suspended');
+});
+
+/** Runs in the page: notes what plays its tones, which is to rest after the last one. */
+function followSound() {
+  window.AudioContext = class extends AudioContext {
+    constructor() {
+      super();
+      Object.assign(window, { sound: this });
+    }
+  };
+}
+
+test('after a file is picked one writes on', async () => {
+  const { page } = user;
+  await newConversation();
+  await page.getByRole('button', { name: 'Attach file' }).click();
+  const picking = page.waitForEvent('filechooser');
+  await page.getByRole('menuitem', { name: 'Document' }).click();
+  const file = { name: 'leads.csv', mimeType: 'text/csv', buffer: Buffer.from('name\nAda\n') };
+  await (await picking).setFiles(file);
+  await expect.poll(isReadyToType).toBe(true);
+  await page.keyboard.type('Hello there');
+  await page.keyboard.press('Enter');
+  await sent().getByText('leads.csv').waitFor();
   await stopButton().waitFor({ state: 'detached' });
 });
 
@@ -126,6 +153,7 @@ test('after a crash nothing is missing that was said or written', async () => {
   await say('List my accounts');
   await replies().last().getByRole('cell', { name: 'Oakline Software' }).waitFor();
   await stopButton().waitFor({ state: 'detached' });
+  await user.page.locator('[data-growing]').waitFor({ state: 'detached' });
   const before = await wordsOf(replies());
   await composer().fill('Dear Ms Berg');
   await expect.poll(() => user.page.evaluate(readArchive)).toContain('Dear Ms Berg');

@@ -134,6 +134,14 @@ test('a refused message goes back to where it was written, and the reason stays'
   expect(chat.composer.text.value).toBe('Research Acme');
 });
 
+test('an earlier message is taken up before what is written, once', async () => {
+  const { composer } = (await TestWindow.connected()).chat;
+  composer.setText('And Bolt?');
+  composer.takeUp('Research Acme');
+  composer.takeUp('Research Acme');
+  expect(composer.text.value).toBe('Research Acme\n\nAnd Bolt?');
+});
+
 test('with the backend down nothing is sent', async () => {
   const window = await TestWindow.connected();
   window.main.answers.checkHealth = async () => false;
@@ -434,4 +442,16 @@ test('a routine speaks in a conversation of its own, which stays apart from new 
   main.emit('cron:conversation', { id: 'r', name: 'Briefing' });
   expect(conversations.find('r')).toMatchObject({ name: 'Briefing', hasUnread: true });
   expect(chat.transcripts.of('r').value).toMatchObject([{ content: 'News', isProactive: true }]);
+});
+
+test('what a routine has said for days does not stay in memory', async () => {
+  const { main, chat } = await TestWindow.connected();
+  main.emit('cron:conversation', { id: 'r', name: 'Briefing' });
+  for (let run = 1; run <= 250; run++) {
+    main.says('r', `run-${run}`, `News ${run}`, { type: 'result' });
+  }
+  const kept = chat.transcripts.of('r').value;
+  expect(kept.length).toBeLessThan(150);
+  expect(kept.at(-1)).toMatchObject({ content: 'News 250' });
+  expect(chat.conversations.find('r')?.messageCount).toBe(250);
 });

@@ -71,7 +71,7 @@ export class Composer {
 
   /** Puts an earlier text before what is written, once. */
   readonly takeUp = (text: string): void => {
-    const isThere = joined(this.text.value, ' ').startsWith(joined(text, ' '));
+    const isThere = `${this.text.value}\n\n`.startsWith(`${text}\n\n`);
     if (!isThere) this.text.set(joined(text, this.text.value));
   };
 

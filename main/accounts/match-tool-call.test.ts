@@ -32,7 +32,7 @@ test.each([
     {
       command: `node linkedin-query.mjs send-message \\\n  --message "a; b" --url ${url} && node linkedin-query.mjs send-message --url other`,
     },
-    '{"message_id": "m1"}',
+    '{"message_id": "m1"}\n<<tindral:linkedin_progress:{"sent":1}>>',
     'linkedin_message_sent m1',
   ],
   [

@@ -57,8 +57,10 @@ export function matchToolCall(call: ToolCallEvent): AccountEvent | null {
 function readOutput(output: unknown): Fields | undefined {
   if (output === undefined || output === null) return undefined;
   if (typeof output === 'string' && /^\s*error\b/i.test(output)) return undefined;
-  // What a program has printed may be a record.
-  const record = fieldsOf(typeof output === 'string' ? parseJson(output) : output);
+  // What a program has printed may be a record, with a progress signal behind it.
+  const record = fieldsOf(
+    typeof output === 'string' ? parseJson(output.split(/^<</m)[0]!) : output,
+  );
   const { error, isError, success } = record;
   return error || isError === true || success === false ? undefined : record;
 }

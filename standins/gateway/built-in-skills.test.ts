@@ -1,7 +1,10 @@
 import { execFile } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { type Services, startServices } from '../services';
 import { signInToken } from './test-gateway';
 
@@ -16,6 +19,10 @@ beforeAll(async () => {
 afterAll(() => services.close());
 
 async function run(script: string, ...args: string[]) {
+  return runWith(env, script, ...args);
+}
+
+async function runWith(env: NodeJS.ProcessEnv, script: string, ...args: string[]) {
   const file = join(import.meta.dirname, '../../resources/skills', script);
   const { stdout } = await promisify(execFile)(process.execPath, [file, ...args], { env });
   const [record, signal] = stdout.split(/\n(?=<<)/);
@@ -60,38 +67,37 @@ test('an account is added once, found again and keeps what happened', async () =
 
 test('a campaign is drafted and filled, and starts only for as many people as was agreed', async () => {
   const campaigns = 'tindral-campaigns/campaigns-query.mjs';
-  const text = ['--subject', 'Hi', '--message', 'Hi {{first_name}},\n\n1 < 2'];
+  const draft = (...text: string[]) =>
+    run(campaigns, 'draft', '--name', 'Try', '--subject', 'Hi', '--message', ...text);
+  await expect(draft('Hi {{first name}}')).rejects.toThrow('"{{first name}}" would be sent as it');
   const limits = ['--per-day', '20', '--hours', '10:00-16:00'];
-  const { id } = (await run(campaigns, 'draft', '--name', 'Try', ...text, ...limits)).result;
+  const { id } = (await draft('Hi {{ first_name }},\n\n1 < 2 {{sender_name}}', ...limits)).result;
   const leads = 'tindral-leads/leads-query.mjs';
   const { datasets } = (await run(leads, 'tables', '--query', 'RevOps leaders')).result;
-  const people = ['--table-id', datasets[0].id, '--address-column', 'Email'];
-  const enrolled = await run(
-    campaigns,
-    'enroll',
-    '--id',
-    id,
-    ...people,
-    '--map',
-    'first_name=Name',
-  );
-  expect(enrolled.result).toMatchObject({ enrolled_count: 24, skipped_count: 1 });
+  const enroll = (column: string, ...map: string[]) => {
+    const dataset = ['--table-id', datasets[0].id, '--address-column', column];
+    return run(campaigns, 'enroll', '--id', id, ...dataset, ...map);
+  };
+  await expect(enroll('Company')).rejects.toThrow('"Company" holds no e-mail addresses');
+  await expect(enroll('Mail')).rejects.toThrow('no column "Mail". The columns are: Name,');
+  await expect(enroll('Email')).rejects.toThrow('The message has {{first_name}}');
+  const enrolled = await enroll('Email', '--map', 'first_name=Name');
+  expect(enrolled.result).toMatchObject({ enrolled_count: 24, rows_without_address: 2 });
   const shown = (await run(campaigns, 'show', '--id', id)).result;
   expect(shown.campaign).toMatchObject({
-    email_body: '<p>Hi {{first_name}},</p><p>1 &lt; 2</p>',
+    email_body: '<p>Hi {{first_name}},</p><p>1 &lt; 2 {{sender_name}}</p>',
     daily_limit: 20,
     send_window_end: '16:00',
     timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   });
 
-  const start = (...agreed: string[]) => run(campaigns, 'start', '--id', id, ...agreed);
-  await expect(start()).rejects.toThrow('24 people would get a message');
-  await expect(start('--people', '23')).rejects.toThrow('24 people would get a message');
-  expect((await run(campaigns, 'list')).result.campaigns[0]).toMatchObject({ status: 'draft' });
-  expect((await start('--people', '24')).signal).toMatch(
-    /^<<tindral:campaigns_progress:\{[^{}]*\}>>$/,
+  const start = (people: string) => run(campaigns, 'start', '--id', id, '--people', people);
+  await expect(start('24')).rejects.toThrow(
+    "23 people would get a message, and 1 can't be reached",
   );
-  await expect(run(campaigns, 'enroll', '--id', id, ...people)).rejects.toThrow('Pause it');
+  expect((await run(campaigns, 'list')).result.campaigns[0]).toMatchObject({ status: 'draft' });
+  expect(await start('23')).toMatchObject({ result: { people: 23 }, signal: undefined });
+  await expect(enroll('Email', '--map', 'first_name=Name')).rejects.toThrow('Pause it');
   expect((await run(campaigns, 'pause', '--id', id)).result).toEqual({
     paused: true,
     emails_sent: 0,
@@ -129,12 +135,22 @@ test('a search finds who said it', async () => {
   expect((await run(meetings, 'search', '--query', 'unicorn')).result.meetings).toEqual([]);
 });
 
-test('the briefing tells who was in touch and who waits', async () => {
-  const { result } = await run('tindral-morning-briefing/briefing-query.mjs', 'today');
+test('the briefing tells who was in touch and who waits, whomever a search has found', async () => {
+  const leads = ['--query', 'VPs of sales', '--type', 'people', '--count', '150'];
+  await run('tindral-leads/leads-query.mjs', 'generate', ...leads);
+  const briefing = async (...days: string[]) =>
+    (await run('tindral-accounts/accounts-query.mjs', 'briefing', ...days)).result;
   const names = (people: { name: string }[]) => people.map(({ name }) => name);
-  expect(names(result.news)).toContain('Tomas Verhoeven');
-  expect(names(result.waiting)).toContain('Marcus Oyelaran');
-  expect(names(result.news)).not.toContain('Marcus Oyelaran');
+  const { news, waiting, waiting_total } = await briefing();
+  expect(names(news).slice(-2)).toEqual(['Tomas Verhoeven', 'Ines Calder']);
+  expect(names(waiting)).toEqual(['Marcus Oyelaran']);
+  expect(waiting_total).toBe(1);
+  expect(names((await briefing('--days', '5')).waiting)).toEqual([
+    'Marcus Oyelaran',
+    'Sofia Brandt',
+    'Callum Reid',
+    'Priya Raman',
+  ]);
 });
 
 test('LinkedIn messages go out with a receipt, and tell how far a round of them is', async () => {
@@ -151,10 +167,41 @@ test('LinkedIn messages go out with a receipt, and tell how far a round of them 
   await expect(wrong).rejects.toThrow('address of a LinkedIn profile');
 });
 
+const LEADS = 'tindral-leads/leads-query.mjs';
+const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
+const NO_TABLE = '00000000-0000-4000-8000-000000000000';
+
 test.each([
-  [['generate'], '--query is missing'],
-  [['generate', '--query', 'x', '--count', '900'], 'from 1 to 500'],
-  [['rows', '--table-id', '00000000-0000-4000-8000-000000000000'], 'Dataset not found'],
-])('says what is wrong with %j', async (args, why) => {
-  await expect(run('tindral-leads/leads-query.mjs', ...args)).rejects.toThrow(why);
+  [LEADS, ['find'], 'There are generate, find-more'],
+  [LEADS, ['generate'], '--query is missing'],
+  [LEADS, ['generate', '--query', 'x', '--count', '900'], 'from 1 to 500'],
+  [LEADS, ['generate', '--query', 'x', '--region', 'EU'], 'Its options are: --query, --type'],
+  [LEADS, ['rows', '--table-id', NO_TABLE], 'Dataset not found'],
+  [ACCOUNTS, ['create', '--name', 'Bob', '--domain', 'northfold.example'], 'belongs to a company'],
+  [
+    ACCOUNTS,
+    ['create', '--name', 'Bob', '--email', 'ines.calder@oakline.example'],
+    'belongs to the person "Ines Calder"',
+  ],
+  [ACCOUNTS, ['log', '--id', 'x', '--notes', 'x', '--when', '2999-01-01'], 'in the future'],
+])('%s says what is wrong with %j', async (script, args, why) => {
+  await expect(run(script, ...args)).rejects.toThrow(why);
+});
+
+test.each([
+  ['a lost answer to a change', 0, "isn't known whether this was done"],
+  ['a failure behind the backend', 502, "isn't known whether this was done"],
+  ['a refusal', 422, 'refused this (HTTP 422): Not now'],
+])('%s is told as that', async (_, status, why) => {
+  const server = createServer((request, response) => {
+    if (!status) return void request.socket.destroy();
+    response.writeHead(status).end('{"message":"Not now"}');
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const to = ['--url', 'https://www.linkedin.com/in/ada-example', '--message', 'Hello'];
+  const lost = { ...env, TINDRAL_BACKEND_URL: base };
+  const sent = runWith(lost, 'tindral-linkedin-outreach/linkedin-query.mjs', 'send-message', ...to);
+  await expect(sent).rejects.toThrow(why);
 });

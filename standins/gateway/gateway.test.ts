@@ -52,14 +52,9 @@ test('starts a lead search with its skill, and passes its progress on', async ()
   const calls = client.frames.flatMap(({ payload }) =>
     payload?.stream === 'tool' && payload.data?.phase === 'result' ? [payload.data] : [],
   );
-  const command = expect.stringContaining('leads-query generate --query 5 fintech');
-  expect(calls).toMatchObject([
-    {
-      name: 'exec',
-      args: { subcommand: 'generate', command },
-      result: { table_id: expect.any(String), status: 'generating' },
-    },
-  ]);
+  const command = `node "$TINDRAL_LEADS_CLI" generate --query '5 fintech companies in Berlin' --type companies --count 5`;
+  const result = expect.stringMatching(/^{"table_id":.*"generating"}\n<<tindral:lead_progress:/);
+  expect(calls).toMatchObject([{ name: 'exec', args: { command }, result }]);
 });
 
 test('a stop in mid-tool leaves a history that the model accepts: no call without its result', async () => {

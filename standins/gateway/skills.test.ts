@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { readWords } from './command-line';
 import type { AgentConfig } from './config';
 import { listSkills, runSkillScript } from './skills';
 
@@ -43,16 +44,46 @@ test('runs a built-in script with its arguments as they are, and without keys', 
   const skills = listSkills(config);
   expect(skills.map(({ name }) => name)).toEqual(['built-in/notes', 'own/mine']);
   const args = ['a b', '$(whoami)', '"; rm x'];
-  const output = await runSkillScript(skills[0]!, 'tell.mjs', args, { GIVEN: 'yes' }, signal);
+  const file = join(root, 'built-in/notes/tell.mjs');
+  const output = await runSkillScript(skills, file, args, { GIVEN: 'yes' }, signal);
   expect(JSON.parse(output)).toEqual([args, 'yes', null]);
 });
 
 test.each([
-  ['built-in/notes', '../../outside.mjs', 'not a file of the skill'],
-  ['built-in/notes', 'link.mjs', 'not a file of the skill'],
-  ['built-in/notes', 'SKILL.md', 'not a script'],
-  ['own/mine', 'tell.mjs', 'has no scripts'],
-])('of %s it does not run %s', async (name, script, why) => {
-  const skill = listSkills(config).find((one) => one.name === name)!;
-  await expect(async () => runSkillScript(skill, script, [], {}, signal)).rejects.toThrow(why);
+  'outside.mjs',
+  'built-in/notes/link.mjs',
+  'built-in/notes/SKILL.md',
+  'built-in/notes/missing.mjs',
+  'own/mine/tell.mjs',
+])('does not run %s, and keeps its path to itself', async (file) => {
+  const run = async () => runSkillScript(listSkills(config), join(root, file), [], {}, signal);
+  await expect(run).rejects.toThrow(/^(?!.*skills-).*(no program|not a file) of/);
+});
+
+test.each([
+  [
+    `node "$CLI" find --query 'a "b" $5' --count 3`,
+    ['node', '/x y', 'find', '--query', 'a "b" $5'],
+  ],
+  [
+    `node \${CLI}/a 'it'\\''s' "say \\"\\$5\\"" \\\n --end`,
+    ['node', '/x y/a', "it's", 'say "$5"', '--end'],
+  ],
+  [`a '' "1\n2"`, ['a', '', '1\n2']],
+])('reads %s as a shell would', (line, words) => {
+  expect(readWords(line, { CLI: '/x y' }).slice(0, 5)).toEqual(words);
+});
+
+test.each([
+  'a; b',
+  'a && b',
+  'a\nb',
+  'a > b',
+  'a `b`',
+  'a "$(b)"',
+  'a "$HOME"',
+  'a "costs $5"',
+  "a 'b",
+])('refuses %j, for which it takes a shell', (line) => {
+  expect(() => readWords(line, {})).toThrow(/one plain command|A shell would replace/);
 });

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
-import { readdirSync, readFileSync, realpathSync } from 'node:fs';
-import { basename, extname, join, resolve, sep } from 'node:path';
+import { existsSync, readdirSync, readFileSync, realpathSync } from 'node:fs';
+import { basename, dirname, extname, join, resolve, sep } from 'node:path';
 import type { AgentConfig } from './config';
 
 export interface Skill {
@@ -34,18 +34,17 @@ export function readSkillFile(skill: Skill, file = 'SKILL.md'): string {
   return readFileSync(inside(skill, file), 'utf8');
 }
 
-/** Runs one of a built-in skill's own scripts, without a shell, and answers with what it printed. */
+/** Runs a script of a built-in skill, without a shell, and answers with what it printed. */
 export function runSkillScript(
-  skill: Skill,
-  script: string,
+  skills: Skill[],
+  file: string,
   args: string[],
   env: Record<string, string>,
   signal: AbortSignal,
 ): Promise<string> {
-  if (!skill.builtIn)
-    throw new Error(`The skill ${skill.id} is the user's own: it has no scripts.`);
-  const file = inside(skill, script);
-  if (extname(file) !== '.mjs') throw new Error(`${script} is not a script.`);
+  const skill = skills.find(({ builtIn, folder }) => builtIn && folder === dirname(file));
+  if (!skill || extname(file) !== '.mjs') throw new Error('This is no program of a skill.');
+  const script = inside(skill, basename(file));
   const options = {
     cwd: skill.folder,
     env: { ...baseEnvironment(), ...env },
@@ -55,7 +54,7 @@ export function runSkillScript(
     windowsHide: true,
   };
   return new Promise((done, fail) => {
-    execFile(process.execPath, [file, ...args], options, (error, stdout, stderr) => {
+    execFile(process.execPath, [script, ...args], options, (error, stdout, stderr) => {
       if (signal.aborted) return fail(signal.reason);
       if (!error) return done(stdout.trim());
       const why = error.killed ? 'It took too long and was ended.' : stderr.trim() || error.message;
@@ -88,7 +87,7 @@ function baseEnvironment(): Record<string, string> {
 /** The named file's real path, which must lie in the skill's folder, links followed. */
 function inside(skill: Skill, file: string): string {
   const root = realpathSync(skill.folder);
-  const path = realpathSync(resolve(root, file));
+  const path = existsSync(resolve(root, file)) ? realpathSync(resolve(root, file)) : '';
   if (!path.startsWith(root + sep))
     throw new Error(`${file} is not a file of the skill ${skill.id}.`);
   return path;

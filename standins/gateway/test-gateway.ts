@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
 import WebSocket from 'ws';
+import { skillScripts } from '../../main/agent/gateway/gateway-defaults';
 import { freePort } from '../../scripts/run-app.mjs';
 import { DEMO_USER, type Services, startServices } from '../services';
 import { type Faults, parseFaults } from './faults';
@@ -139,7 +140,13 @@ function writeConfig(stateDir: string, apiUrl: string, token: string, skills: st
     },
     agents: { defaults: { model: { primary: 'tindral/test-model' }, workspace: stateDir } },
     skills: { load: { extraDirs: [skills] } },
-    env: { TINDRAL_BACKEND_URL: apiUrl, TINDRAL_PROXY_SECRET: token },
+    env: {
+      TINDRAL_BACKEND_URL: apiUrl,
+      TINDRAL_PROXY_SECRET: token,
+      ...Object.fromEntries(
+        Object.entries(skillScripts).map(([name, script]) => [name, join(skills, script)]),
+      ),
+    },
   };
   writeJson(join(stateDir, 'moltbot.json'), config);
   writeJson(join(stateDir, 'agents/main/agent/auth-profiles.json'), {

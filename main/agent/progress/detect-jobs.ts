@@ -11,7 +11,7 @@ const SEARCH_RE =
   /generate-enhanced-v2|find-more-results|(?:tindral_leads_cli|leads-query).*\b(?:generate|find-more)\b/i;
 const ENRICHMENT_RE = /enrich-column-v2|(?:tindral_enrich_cli|enrich-query).*\benrich\b/i;
 const COLUMN_RE = /"column_name"\s*:\s*"([^"]+)"/;
-const COLUMN_OPTION_RE = /--column(?:-name)?\s+(?:\\?"([^"\\]+)|(\S+))/;
+const COLUMN_OPTION_RE = /--column(?:-name)?\s+(?:\\?"([^"\\]+)|'([^']+)|(\S+))/;
 const DATASET_LINK_RE = new RegExp(`/datasets?/(${UUID})`, 'i');
 const ABOUT_ENRICHMENT_RE = /enrich|looking up|finding.*(?:email|linkedin|phone|contact)/i;
 
@@ -50,7 +50,9 @@ function readEnrichment(input: string, output: string): JobSign | undefined {
   if (!tableId) return undefined;
   const option = COLUMN_OPTION_RE.exec(input);
   const columnName =
-    COLUMN_RE.exec(output)?.[1] ?? COLUMN_RE.exec(input)?.[1] ?? option?.[1] ?? option?.[2];
+    COLUMN_RE.exec(output)?.[1] ??
+    COLUMN_RE.exec(input)?.[1] ??
+    option?.slice(1).find((value) => value);
   return { kind: 'enrichment', tableId, columnName: columnName ?? 'Unknown' };
 }
 

@@ -2,17 +2,25 @@
 // the application, and printing the outcome for the agent.
 
 /**
+ * @typedef {object} Command
+ * @property {string[]} [takes] The options' names, such as "table-id". There are no others.
+ * @property {(options: Record<string, string>) => Promise<{ result: unknown, signal?: string }>} run
+ *   The options come with their names written as `table_id`.
+ */
+
+/**
  * Runs the command that the first argument names with the options that follow it. What it returns is
  * printed as JSON, after it the progress signal, if any. A failure goes to the error output.
- * @param {Record<string, (options: Record<string, string>) => Promise<{ result: unknown, signal?: string }>>} commands
+ * @param {Record<string, Command>} commands
  */
 export async function main(commands) {
   try {
     const [name = '', ...rest] = process.argv.slice(2);
     if (!Object.hasOwn(commands, name))
       throw new Error(`"${name}" is not a command. There are ${Object.keys(commands).join(', ')}.`);
-    const { result, signal } = await commands[name](readOptions(rest));
-    console.log(JSON.stringify(result, null, 2));
+    const { takes = [], run } = commands[name];
+    const { result, signal } = await run(readOptions(name, takes, rest));
+    console.log(JSON.stringify(result));
     if (signal) console.log(signal);
   } catch (error) {
     console.error(error.message);
@@ -20,14 +28,22 @@ export async function main(commands) {
   }
 }
 
-/** `--table-id X` becomes `table_id: X`. */
-function readOptions(args) {
+/** An option that is passed over would be a promise to the user that nobody keeps. */
+function readOptions(command, takes, args) {
   const options = {};
   for (let index = 0; index < args.length; index += 2) {
     const [flag, value] = [args[index], args[index + 1]];
-    if (!flag.startsWith('--')) throw new Error(`"${flag}" should be an option such as --query.`);
+    const name = flag.replace(/^--/, '');
+    if (name === flag || !takes.includes(name)) {
+      const known = takes.map((one) => `--${one}`).join(', ') || 'none';
+      throw new Error(
+        `Nothing was done: "${flag}" is no option of ${command}. Its options are: ${known}.`,
+      );
+    }
     if (value === undefined) throw new Error(`${flag} needs a value.`);
-    options[flag.slice(2).replaceAll('-', '_')] = value;
+    const key = name.replaceAll('-', '_');
+    if (key in options) throw new Error(`${flag} is there twice.`);
+    options[key] = value;
   }
   return options;
 }
@@ -46,25 +62,35 @@ export function wholeNumber(options, name, fallback, max) {
   return value;
 }
 
-/** Calls the backend and answers with its data. Path parts and queries come encoded. */
+/**
+ * Calls the backend and answers with its data. Path parts and queries come encoded. When the answer to
+ * a change is lost, the change may have been made.
+ */
 export async function backend(method, path, body) {
   const { TINDRAL_BACKEND_URL: base, TINDRAL_PROXY_SECRET: secret } = process.env;
   if (!base || !secret)
     throw new Error('The application is not signed in, so there is no backend.');
-  const response = await fetch(`${base}${path}`, {
-    method,
-    headers: { authorization: `Bearer ${secret}`, 'content-type': 'application/json' },
-    body: body && JSON.stringify(body),
-  }).catch(() => {
-    throw new Error("The backend can't be reached. Try again in a few seconds.");
-  });
-  const answer = await response.json().catch(() => ({}));
-  if (!response.ok || answer.success === false) {
-    const why = answer.message ?? answer.error ?? 'no reason given';
-    throw new Error(`The backend refused this (HTTP ${response.status}): ${why}`);
+  let response;
+  let answer;
+  try {
+    response = await fetch(`${base}${path}`, {
+      method,
+      headers: { authorization: `Bearer ${secret}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    answer = JSON.parse((await response.text()) || '{}') ?? {};
+  } catch {
+    throw new Error(method === 'GET' ? UNREACHABLE : UNKNOWN);
   }
-  return answer.data ?? answer;
+  if (response.ok && answer.success !== false) return answer.data ?? answer;
+  const why = answer.message ?? answer.error ?? answer.detail ?? 'no reason given';
+  if (response.status >= 500 && method !== 'GET') throw new Error(`${UNKNOWN} (${why})`);
+  throw new Error(`The backend refused this (HTTP ${response.status}): ${why}`);
 }
+
+const UNREACHABLE = "The backend can't be reached. Try again in a few seconds.";
+const UNKNOWN =
+  "The connection was lost, so it isn't known whether this was done. Don't repeat it: look first whether it was, or tell the user.";
 
 const LOOK_EVERY_MS = 1_000;
 
@@ -92,6 +118,9 @@ export async function rowsOf(table) {
   const rows = Array.isArray(answer) ? answer : (answer.leads ?? answer.rows ?? []);
   return rows.map((row) => row.data ?? row.cells);
 }
+
+/** Whether a cell tells nothing. A search that finds nothing writes "Unknown". */
+export const isBlank = (value) => /^(unknown|none|n\/?a|[-–—]?)$/i.test(String(value ?? '').trim());
 
 export function tableOf(options) {
   const id = required(options, 'table_id');

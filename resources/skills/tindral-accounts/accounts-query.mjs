@@ -6,85 +6,146 @@ const EVENTS = [
   ...['linkedin_message_sent', 'note', 'other'],
 ];
 
+const PAGE_SIZE = 100;
+const DAY_MS = 24 * 60 * 60 * 1000;
+const NEWS_DAYS = 3;
+const NEWS = 8;
+/** How accounts come in without the user's doing, and how long that may take. */
+const BROUGHT_IN = [
+  ...['tindral', 'web_discovery', 'auto_extracted'],
+  ...['linkedin_import', 'csv_import'],
+];
+const BROUGHT_IN_MS = 5_000;
+
 await main({
-  async list(options) {
-    const limit = wholeNumber(options, 'limit', 20, 100);
-    const page = wholeNumber(options, 'page', 1, 10_000);
-    const path = `/accounts/entities${query({ type: options.type, page, limit })}`;
-    return { result: brief(await backend('GET', path)) };
+  list: {
+    takes: ['type', 'limit', 'page'],
+    async run(options) {
+      const limit = wholeNumber(options, 'limit', 20, PAGE_SIZE);
+      const page = wholeNumber(options, 'page', 1, 10_000);
+      const path = `/accounts/entities${query({ type: options.type, page, limit })}`;
+      return { result: brief(await backend('GET', path)) };
+    },
   },
 
-  async search(options) {
-    const path = `/accounts/search${query({ q: required(options, 'query'), type: options.type })}`;
-    return { result: brief(await backend('GET', path)) };
+  search: {
+    takes: ['query', 'type'],
+    async run(options) {
+      const words = { q: required(options, 'query'), type: options.type };
+      return { result: brief(await backend('GET', `/accounts/search${query(words)}`)) };
+    },
   },
 
-  async show(options) {
-    const path = pathOf(options);
-    const [account, timeline] = await Promise.all([
-      backend('GET', path),
-      backend('GET', `${path}/timeline?limit=20`),
-    ]);
-    return { result: { account, activities: timeline.activities } };
+  show: {
+    takes: ['id'],
+    async run(options) {
+      const path = pathOf(options);
+      const [account, timeline] = await Promise.all([
+        backend('GET', path),
+        backend('GET', `${path}/timeline?limit=20`),
+      ]);
+      return { result: { account, activities: timeline.activities } };
+    },
   },
 
-  async create(options) {
-    const name = required(options, 'name');
-    const entity_type = options.type ?? 'person';
-    const identifiers = Object.entries(IDENTIFIERS).flatMap(([option, identifier_type]) => {
-      const identifier_value = options[option]?.trim();
-      return identifier_value ? [{ identifier_type, identifier_value }] : [];
-    });
-    const record = {
-      entity_type,
-      display_name: name,
-      ...(entity_type === 'person' && split(name)),
-    };
-
-    // With an identifier the backend finds the account if there is one, so none is made twice.
-    const [first, ...others] = identifiers;
-    const { entity, created } = first
-      ? await backend('POST', '/accounts/resolve', { ...record, ...first })
-      : { entity: await backend('POST', '/accounts/entities', record), created: true };
-    const failed = [];
-    for (const identifier of others)
-      await backend('POST', `/accounts/entities/${entity.id}/identifiers`, identifier).catch(
-        (error) => failed.push(`${identifier.identifier_value}: ${error.message}`),
-      );
-    if (created !== false)
-      await recordEvent({
-        event_type: 'entity_created',
-        entity_id: entity.id,
-        source_record_id: `created_${entity.id}`,
-        payload: {},
+  create: {
+    takes: ['name', 'type', ...Object.keys(IDENTIFIERS)],
+    async run(options) {
+      const name = required(options, 'name');
+      const entity_type = options.type ?? 'person';
+      if (entity_type === 'person' && options.domain)
+        throw new Error(
+          'Nobody was added: --domain belongs to a company. Leave it out, and note afterwards for whom this person works.',
+        );
+      const identifiers = Object.entries(IDENTIFIERS).flatMap(([option, identifier_type]) => {
+        const identifier_value = options[option]?.trim();
+        return identifier_value ? [{ identifier_type, identifier_value }] : [];
       });
-    return {
-      result: {
-        id: entity.id,
-        name: entity.display_name,
-        // Not every backend says so.
-        ...(created !== undefined && { existed_already: !created }),
-        ...(failed.length > 0 && { not_added: failed }),
-      },
-    };
+      const record = {
+        entity_type,
+        display_name: name,
+        ...(entity_type === 'person' && split(name)),
+      };
+
+      // With an identifier the backend finds the account if there is one, so none is made twice.
+      const [first, ...others] = identifiers;
+      const { entity, created } = first
+        ? await backend('POST', '/accounts/resolve', { ...record, ...first })
+        : { entity: await backend('POST', '/accounts/entities', record), created: true };
+      if (!created && !isSame(entity, record))
+        throw new Error(
+          `Nothing was added: ${first.identifier_value} belongs to the ${entity.entity_type} "${entity.display_name}" (id ${entity.id}). Ask the user whether that is who they mean.`,
+        );
+      const failed = [];
+      for (const identifier of others)
+        await backend('POST', `/accounts/entities/${entity.id}/identifiers`, identifier).catch(
+          (error) => failed.push(`${identifier.identifier_value}: ${error.message}`),
+        );
+      if (created !== false)
+        await recordEvent({
+          event_type: 'entity_created',
+          entity_id: entity.id,
+          source_record_id: `created_${entity.id}`,
+          payload: {},
+        });
+      return {
+        result: {
+          id: entity.id,
+          name: entity.display_name,
+          // Not every backend says so.
+          ...(created !== undefined && { existed_already: !created }),
+          ...(failed.length > 0 && { not_added: failed }),
+        },
+      };
+    },
   },
 
-  async log(options) {
-    const entity_id = required(options, 'id');
-    const event_type = options.event ?? 'note';
-    if (!EVENTS.includes(event_type))
-      throw new Error(`--event must be one of ${EVENTS.join(', ')}.`);
-    const when = options.when ? new Date(options.when) : new Date();
-    if (Number.isNaN(when.getTime())) throw new Error('--when must be a date, such as 2026-03-06.');
-    const account = await backend('GET', pathOf(options));
-    await recordEvent({
-      event_type,
-      entity_id,
-      occurred_at: when.toISOString(),
-      source_record_id: `agent_${crypto.randomUUID()}`,
-      payload: { notes: required(options, 'notes') },
-    });
-    return { result: { logged: event_type, account: account.display_name } };
+  log: {
+    takes: ['id', 'event', 'notes', 'when'],
+    async run(options) {
+      const entity_id = required(options, 'id');
+      const event_type = options.event ?? 'note';
+      if (!EVENTS.includes(event_type))
+        throw new Error(`--event must be one of ${EVENTS.join(', ')}.`);
+      const when = options.when ? localDay(options.when) : new Date();
+      const notes = required(options, 'notes');
+      const account = await backend('GET', pathOf(options));
+      await recordEvent({
+        event_type,
+        entity_id,
+        occurred_at: when.toISOString(),
+        source_record_id: `agent_${crypto.randomUUID()}`,
+        payload: { notes },
+      });
+      return { result: { logged: event_type, account: account.display_name } };
+    },
+  },
+
+  /** What moved, and who has waited longest to hear from the user. */
+  briefing: {
+    takes: ['days', 'limit'],
+    async run(options) {
+      const quiet = wholeNumber(options, 'days', 14, 3650);
+      const limit = wholeNumber(options, 'limit', 5, PAGE_SIZE);
+      const [people, datasets] = await Promise.all([
+        everybody(),
+        backend('GET', '/lead-tables-v2/datasets?limit=3'),
+      ]);
+      const known = people
+        .filter(wasInTouch)
+        .sort((a, b) => Date.parse(a.last_activity_at) - Date.parse(b.last_activity_at));
+      const news = known.filter((person) => daysSince(person) <= NEWS_DAYS).toReversed();
+      const waiting = known.filter((person) => daysSince(person) >= quiet);
+      return {
+        result: {
+          date: new Date().toDateString(),
+          news: await Promise.all(news.slice(0, NEWS).map(contactWith)),
+          waiting: await Promise.all(waiting.slice(0, limit).map(contactWith)),
+          waiting_total: waiting.length,
+          datasets: datasets.datasets,
+        },
+      };
+    },
   },
 });
 
@@ -100,6 +161,55 @@ function pathOf(options) {
 function split(name) {
   const [first_name, ...rest] = name.split(/\s+/);
   return { first_name, ...(rest.length > 0 && { last_name: rest.join(' ') }) };
+}
+
+function isSame(entity, { entity_type, display_name }) {
+  const plain = (name) => name.trim().toLowerCase();
+  return entity.entity_type === entity_type && plain(entity.display_name) === plain(display_name);
+}
+
+/** A day of the user's own calendar, which has begun. */
+function localDay(text) {
+  const day = new Date(`${text}T00:00`);
+  if (!/^\d{4}-\d\d-\d\d$/.test(text) || Number.isNaN(day.getTime()))
+    throw new Error('--when must be a date, such as 2026-03-06.');
+  if (day > new Date())
+    throw new Error('--when is in the future. Only what has happened can be logged.');
+  return day;
+}
+
+async function everybody() {
+  const found = [];
+  for (let page = 1; ; page++) {
+    const path = `/accounts/entities${query({ type: 'person', page, limit: PAGE_SIZE })}`;
+    const { entities = [] } = await backend('GET', path);
+    found.push(...entities);
+    if (entities.length < PAGE_SIZE) return found;
+  }
+}
+
+/** Being found or imported is no contact: only what came after it is. */
+function wasInTouch({ source_type, first_seen_at, last_activity_at }) {
+  if (!last_activity_at) return false;
+  const later = Date.parse(last_activity_at) - Date.parse(first_seen_at ?? last_activity_at);
+  return !BROUGHT_IN.includes(source_type) || later > BROUGHT_IN_MS;
+}
+
+function daysSince({ last_activity_at }) {
+  return Math.floor((Date.now() - Date.parse(last_activity_at)) / DAY_MS);
+}
+
+async function contactWith({ id, display_name, attributes, last_activity_at }) {
+  const { activities = [] } = await backend('GET', `${pathOf({ id })}/timeline?limit=1`);
+  const [{ activity_type, activity_data } = {}] = activities;
+  return {
+    name: display_name,
+    company: attributes?.company,
+    last_contact: last_activity_at.slice(0, 10),
+    what: [activity_type, activity_data?.subject ?? activity_data?.notes]
+      .filter(Boolean)
+      .join(': '),
+  };
 }
 
 /** What the agent needs to choose an account; `show` tells the rest. */

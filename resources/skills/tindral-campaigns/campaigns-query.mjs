@@ -1,109 +1,170 @@
-import { backend, main, progress, required, tableOf, wholeNumber } from '../_shared/cli.mjs';
+import {
+  backend,
+  isBlank,
+  main,
+  query,
+  required,
+  rowsOf,
+  tableOf,
+  wholeNumber,
+} from '../_shared/cli.mjs';
 
-const CHANNELS = ['email', 'linkedin'];
+/** How each channel reaches people: the merge field, the option for its column, and how it looks. */
+const CHANNELS = {
+  email: { field: 'email', column: 'email_column', what: 'e-mail addresses', looks: /@/ },
+  linkedin: {
+    field: 'linkedin_url',
+    column: 'linkedin_column',
+    what: 'LinkedIn profiles',
+    looks: /linkedin\.com\/in\//i,
+  },
+};
+
+const FIELD = /\{\{(\w+)\}\}/g;
 
 await main({
-  async list() {
-    const { campaigns = [] } = await backend('GET', '/campaigns/');
-    return {
-      result: {
-        campaigns: campaigns.map(({ id, name, status, channel, recipients_count }) => ({
-          id,
-          name,
-          status,
-          channel,
-          recipients: recipients_count,
-        })),
-        total: campaigns.length,
-      },
-    };
+  list: {
+    async run() {
+      const { campaigns = [] } = await backend('GET', '/campaigns/');
+      return {
+        result: {
+          campaigns: campaigns.map(({ id, name, status, channel, recipients_count }) => ({
+            id,
+            name,
+            status,
+            channel,
+            recipients: recipients_count,
+          })),
+          total: campaigns.length,
+        },
+      };
+    },
   },
 
-  async show(options) {
-    const path = pathOf(options);
-    const [campaign, stats, page] = await Promise.all([
-      backend('GET', path),
-      backend('GET', `${path}/stats`),
-      backend('GET', `${path}/recipients?limit=20`),
-    ]);
-    return { result: { campaign, stats, recipients: page.recipients } };
+  show: {
+    takes: ['id'],
+    async run(options) {
+      const path = pathOf(options);
+      const [campaign, stats, page] = await Promise.all([
+        backend('GET', path),
+        backend('GET', `${path}/stats`),
+        backend('GET', `${path}/recipients?limit=20`),
+      ]);
+      return { result: { campaign, stats, recipients: page.recipients } };
+    },
   },
 
-  async templates() {
-    return { result: await backend('GET', '/email-templates/') };
+  templates: {
+    async run() {
+      return { result: await backend('GET', '/email-templates/') };
+    },
   },
 
-  async draft(options) {
-    const channel = options.channel ?? 'email';
-    if (!CHANNELS.includes(channel)) throw new Error('--channel must be email or linkedin.');
-    const content = options.template_id
-      ? { email_template_id: options.template_id }
-      : {
-          email_subject: channel === 'email' ? required(options, 'subject') : '',
-          email_body: channel === 'email' ? paragraphs(options) : required(options, 'message'),
-        };
-    const limits = {
-      ...(options.per_day && { daily_limit: wholeNumber(options, 'per_day', undefined, 100_000) }),
-      ...(options.hours && readHours(options.hours)),
-    };
-    const campaign = { name: required(options, 'name'), channel, ...limits, ...content };
-    const made = await backend('POST', '/campaigns/', campaign);
-    const { id, name, status } = made;
-    return { result: { id, name, status, ...(options.hours && (await setOwnTime(made))) } };
+  draft: {
+    takes: ['name', 'channel', 'subject', 'message', 'template-id', 'per-day', 'hours'],
+    async run(options) {
+      const channel = options.channel ?? 'email';
+      if (!Object.hasOwn(CHANNELS, channel))
+        throw new Error('--channel must be email or linkedin.');
+      const content = readContent(options, channel);
+      await readMessage({ channel, ...content });
+      const limits = {
+        ...(options.per_day && {
+          daily_limit: wholeNumber(options, 'per_day', undefined, 100_000),
+        }),
+        ...(options.hours && readHours(options.hours)),
+      };
+      const campaign = { name: required(options, 'name'), channel, ...limits, ...content };
+      const made = await backend('POST', '/campaigns/', campaign);
+      const { id, name, status } = made;
+      return { result: { id, name, status, hours_in: await setOwnTime(made) } };
+    },
   },
 
-  async enroll(options) {
-    const path = pathOf(options);
-    const { channel, status } = await backend('GET', path);
-    if (status === 'active')
-      throw new Error(
-        'This campaign is running and would write to them at once. Pause it, enroll them, and ask the user before it starts again.',
+  enroll: {
+    takes: ['id', 'table-id', 'address-column', 'map', 'per-company'],
+    async run(options) {
+      const path = pathOf(options);
+      const table = tableOf(options);
+      const address = required(options, 'address_column');
+      const mapping = readMapping(options.map);
+      const [campaign, { columns }, rows] = await Promise.all([
+        backend('GET', path),
+        backend('GET', `/lead-tables-v2/${table}/columns`),
+        rowsOf(table),
+      ]);
+      if (campaign.status === 'active')
+        throw new Error(
+          'This campaign is running and would write to them at once. Pause it, enroll them, and ask the user before it starts again.',
+        );
+      const { field, column, what, looks } = CHANNELS[campaign.channel];
+      const names = columns.map(({ name }) => name);
+      const refuse = (why) => {
+        throw new Error(`Nobody was enrolled. ${why} The columns are: ${names.join(', ')}.`);
+      };
+      for (const name of [address, ...Object.values(mapping)])
+        if (!names.includes(name)) refuse(`There is no column "${name}".`);
+      const reachable = rows.filter((row) => looks.test(row[address]));
+      if (reachable.length === 0) refuse(`The column "${address}" holds no ${what}.`);
+      const open = (await readMessage(campaign)).filter(
+        (name) => name !== 'sender_name' && name !== field && !Object.hasOwn(mapping, name),
       );
-    const column = required(options, 'address_column');
-    const mapping = readMapping(options.map);
-    const result = await backend('POST', `${path}/recipients/enroll-from-dataset`, {
-      lead_table_id: tableOf(options),
-      [channel === 'linkedin' ? 'linkedin_column' : 'email_column']: column,
-      ...(Object.keys(mapping).length > 0 && { variable_mapping: mapping }),
-      max_per_company: wholeNumber(options, 'per_company', 1, 999),
-    });
-    return { result };
+      if (open.length > 0)
+        refuse(`The message has {{${open.join('}}, {{')}}}: name the column of each in --map.`);
+
+      const result = await backend('POST', `${path}/recipients/enroll-from-dataset`, {
+        lead_table_id: table,
+        [column]: address,
+        ...(options.map && { variable_mapping: mapping }),
+        max_per_company: wholeNumber(options, 'per_company', 1, 999),
+      });
+      const blank = Object.values(mapping).flatMap((name) => {
+        const count = reachable.filter((row) => isBlank(row[name])).length;
+        return count > 0 ? [[name, count]] : [];
+      });
+      return {
+        result: {
+          ...result,
+          rows_without_address: rows.length - reachable.length,
+          ...(blank.length > 0 && { rows_with_blank: Object.fromEntries(blank) }),
+        },
+      };
+    },
   },
 
   /** Sends real messages. Whoever starts it has to know to how many. */
-  async start(options) {
-    const path = pathOf(options);
-    const people = wholeNumber(options, 'people', undefined, 100_000);
-    const [campaign, stats] = await Promise.all([
-      backend('GET', path),
-      backend('GET', `${path}/stats`),
-    ]);
-    const waiting = stats.recipient_status?.enrolled ?? 0;
-    if (people !== waiting)
-      throw new Error(
-        `${waiting} people would get a message. Ask the user, then repeat this with --people ${waiting}.`,
-      );
-    if (campaign.status === 'paused') await backend('POST', `${path}/resume`);
-    else await backend('POST', `${path}/execute`, {});
-    return {
-      result: { started: campaign.name, people: waiting, a_day: campaign.daily_limit },
-      signal: progress('campaigns_progress', {
-        sent: 0,
-        total: waiting,
-        status: 'sending',
-        // A signal ends at the first brace.
-        template_name: campaign.name.replace(/[{}]/g, ''),
-      }),
-    };
+  start: {
+    takes: ['id', 'people'],
+    async run(options) {
+      const path = pathOf(options);
+      const people = wholeNumber(options, 'people', undefined, 100_000);
+      const campaign = await backend('GET', path);
+      await readMessage(campaign);
+      const { field, looks } = CHANNELS[campaign.channel];
+      const waiting = await waitingIn(path);
+      const reachable = waiting.filter((person) => looks.test(person[field])).length;
+      const others = waiting.length - reachable;
+      if (reachable === 0) throw new Error('Nobody with an address is waiting for a message.');
+      if (people !== reachable)
+        throw new Error(
+          `Nothing was sent. ${reachable} people would get a message${others ? `, and ${others} can't be reached` : ''}. Ask the user, then repeat this with --people ${reachable}.`,
+        );
+      if (campaign.status === 'paused') await backend('POST', `${path}/resume`);
+      else await backend('POST', `${path}/execute`, {});
+      return { result: { started: campaign.name, people, a_day: campaign.daily_limit } };
+    },
   },
 
-  async pause(options) {
-    const path = pathOf(options);
-    await backend('POST', `${path}/pause`);
-    const { emails_sent, recipient_status } = await backend('GET', `${path}/stats`);
-    return {
-      result: { paused: true, emails_sent, not_contacted: recipient_status?.enrolled ?? 0 },
-    };
+  pause: {
+    takes: ['id'],
+    async run(options) {
+      const path = pathOf(options);
+      await backend('POST', `${path}/pause`);
+      const { emails_sent, recipient_status } = await backend('GET', `${path}/stats`);
+      return {
+        result: { paused: true, emails_sent, not_contacted: recipient_status?.enrolled ?? 0 },
+      };
+    },
   },
 });
 
@@ -111,17 +172,71 @@ function pathOf(options) {
   return `/campaigns/${encodeURIComponent(required(options, 'id'))}`;
 }
 
+/** Either a saved message or one that is written here. */
+function readContent(options, channel) {
+  const { subject, message, template_id } = options;
+  if (template_id) {
+    if (subject || message)
+      throw new Error('With --template-id there is neither --subject nor --message.');
+    return { email_template_id: template_id };
+  }
+  const text = tidy(required(options, 'message'));
+  if (channel === 'email')
+    return { email_subject: tidy(required(options, 'subject')), email_body: paragraphs(text) };
+  if (subject) throw new Error('A LinkedIn message has no --subject.');
+  return { email_subject: '', email_body: text };
+}
+
+/** The merge fields of what a campaign sends. Fails for what would go out with its braces. */
+async function readMessage({ channel, email_subject, email_body, email_template_id }) {
+  const isWhole = email_body && (email_subject || channel === 'linkedin');
+  const { templates = [] } =
+    email_template_id && !isWhole ? await backend('GET', '/email-templates/') : {};
+  const template = templates.find(({ id }) => id === email_template_id);
+  const subject = channel === 'email' ? email_subject || template?.subject : '';
+  const text = `${subject ?? ''}\n${email_body || (template?.body ?? '')}`;
+  const fields = [...text.matchAll(FIELD)].map(([, name]) => name);
+  const [unclear] =
+    text
+      .replace(FIELD, '')
+      .replace(/<[^>]*>/g, '')
+      .match(/\{+[^{}]*\}+/) ?? [];
+  if (unclear)
+    throw new Error(
+      `"${unclear}" would be sent as it stands. A merge field is one word in double braces, such as {{first_name}}.`,
+    );
+  return [...new Set(fields)];
+}
+
+/** `{{ first_name }}` is plainly meant as a field. */
+function tidy(text) {
+  return text.replace(/\{\{\s*(\w+)\s*\}\}/g, '{{$1}}');
+}
+
+/** Everybody who has a message to come. */
+async function waitingIn(path) {
+  const found = [];
+  for (let offset = 0; ; ) {
+    const page = query({ status: 'enrolled', limit: 100, offset });
+    const { recipients = [], total } = await backend('GET', `${path}/recipients${page}`);
+    found.push(...recipients.filter(({ status }) => status === 'enrolled'));
+    offset += recipients.length;
+    if (recipients.length === 0 || offset >= total) return found;
+  }
+}
+
 /** Hours are meant in the user's own time; the backend makes campaigns in its own. */
 async function setOwnTime({ id, timezone, ...made }) {
+  const own = Intl.DateTimeFormat().resolvedOptions().timeZone;
+  if (timezone === own) return own;
   const { send_window_start, send_window_end, daily_limit, send_days } = made;
   const schedule = { send_window_start, send_window_end, daily_limit, send_days };
-  const own = Intl.DateTimeFormat().resolvedOptions().timeZone;
   try {
     await backend('PATCH', pathOf({ id }), { ...schedule, timezone: own });
-    return { hours_in: own };
+    return own;
   } catch {
     // The campaign is there, and must not be made again.
-    return { hours_in: timezone };
+    return timezone;
   }
 }
 
@@ -140,18 +255,18 @@ function readMapping(text = '') {
     pairs.map((pair) => {
       const [field, ...column] = pair.split('=');
       if (!column.length) throw new Error('--map takes pairs such as first_name=Name.');
-      return [field.trim(), column.join('=').trim()];
+      return [field.trim().replace(/^\{\{\s*|\s*\}\}$/g, ''), column.join('=').trim()];
     }),
   );
 }
 
 /** Plain text as an e-mail's HTML. */
-function paragraphs(options) {
-  const text = required(options, 'message').replace(
+function paragraphs(text) {
+  const escaped = text.replace(
     /[&<>]/g,
     (character) => ({ '&': '&amp;', '<': '&lt;', '>': '&gt;' })[character],
   );
-  return text
+  return escaped
     .split(/\n\s*\n/)
     .map((part) => `<p>${part.trim().replaceAll('\n', '<br>')}</p>`)
     .join('');

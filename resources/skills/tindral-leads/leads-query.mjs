@@ -13,52 +13,64 @@ import {
 const TYPES = ['companies', 'people', 'custom'];
 
 await main({
-  async generate(options) {
-    const type = options.type ?? 'companies';
-    if (!TYPES.includes(type)) throw new Error(`--type must be one of ${TYPES.join(', ')}.`);
-    const made = await backend('POST', '/lead-tables-v2/generate-enhanced-v2', {
-      search_query: required(options, 'query'),
-      criteria: options.criteria?.split(';').flatMap((text) => text.trim() || []) ?? null,
-      table_type: type,
-      ...(type === 'custom' && { custom_type_description: required(options, 'kind') }),
-      row_count: wholeNumber(options, 'count', 10, 500),
-      ...(options.title && { title: options.title }),
-    });
-    return started(made.table_id);
+  generate: {
+    takes: ['query', 'type', 'kind', 'count', 'criteria', 'title'],
+    async run(options) {
+      const type = options.type ?? 'companies';
+      if (!TYPES.includes(type)) throw new Error(`--type must be one of ${TYPES.join(', ')}.`);
+      const made = await backend('POST', '/lead-tables-v2/generate-enhanced-v2', {
+        search_query: required(options, 'query'),
+        criteria: options.criteria?.split(';').flatMap((text) => text.trim() || []) ?? null,
+        table_type: type,
+        ...(type === 'custom' && { custom_type_description: required(options, 'kind') }),
+        row_count: wholeNumber(options, 'count', 10, 500),
+        ...(options.title && { title: options.title }),
+      });
+      return started(made.table_id);
+    },
   },
 
-  async 'find-more'(options) {
-    const table = tableOf(options);
-    await backend('POST', `/lead-tables-v2/${table}/find-more-results`, {
-      count: wholeNumber(options, 'count', 10, 500),
-    });
-    return started(table);
+  'find-more': {
+    takes: ['table-id', 'count'],
+    async run(options) {
+      const table = tableOf(options);
+      await backend('POST', `/lead-tables-v2/${table}/find-more-results`, {
+        count: wholeNumber(options, 'count', 10, 500),
+      });
+      return started(table);
+    },
   },
 
-  async status(options) {
-    const path = `/lead-tables-v2/${tableOf(options)}/get-dataset-status`;
-    const status = await follow(
-      options,
-      () => backend('GET', path),
-      ({ status }) => /^(completed|error)/.test(status),
-    );
-    return { result: status, signal: progress('lead_progress', flat(status)) };
+  status: {
+    takes: ['table-id', 'wait'],
+    async run(options) {
+      const path = `/lead-tables-v2/${tableOf(options)}/get-dataset-status`;
+      const status = await follow(
+        options,
+        () => backend('GET', path),
+        ({ status }) => /^(completed|error)/.test(status),
+      );
+      return { result: status, signal: progress('lead_progress', flat(status)) };
+    },
   },
 
-  async rows(options) {
-    const table_id = tableOf(options);
-    const rows = await rowsOf(table_id);
-    const limit = wholeNumber(options, 'limit', 25, 500);
-    return { result: { table_id, total: rows.length, rows: rows.slice(0, limit) } };
+  rows: {
+    takes: ['table-id', 'limit'],
+    async run(options) {
+      const table_id = tableOf(options);
+      const rows = await rowsOf(table_id);
+      const limit = wholeNumber(options, 'limit', 25, 500);
+      return { result: { table_id, total: rows.length, rows: rows.slice(0, limit) } };
+    },
   },
 
-  async tables(options) {
-    const limit = wholeNumber(options, 'limit', 20, 100);
-    const answer = await backend(
-      'GET',
-      `/lead-tables-v2/datasets${query({ limit, q: options.query })}`,
-    );
-    return { result: answer };
+  tables: {
+    takes: ['query', 'limit'],
+    async run(options) {
+      const limit = wholeNumber(options, 'limit', 20, 100);
+      const found = query({ limit, q: options.query });
+      return { result: await backend('GET', `/lead-tables-v2/datasets${found}`) };
+    },
   },
 });
 

@@ -2,20 +2,31 @@ import { backend, main, progress, required, wholeNumber } from '../_shared/cli.m
 
 const MAX_NOTE = 300;
 
+/** `number` and `of` tell which of several people this is. */
+const TAKES = ['url', 'message', 'number', 'of'];
+
 await main({
-  async 'send-connection'(options) {
-    const { message = '' } = options;
-    if (message.length > MAX_NOTE)
-      throw new Error(`The note of an invitation takes ${MAX_NOTE} characters at most.`);
-    const url = profileOf(options);
-    const result = await backend('POST', '/linkedin/outreach/invitations', { url, message });
-    return { result, signal: signalFor(options, 'connection_request') };
+  'send-connection': {
+    takes: TAKES,
+    async run(options) {
+      const { message = '' } = options;
+      if (message.length > MAX_NOTE)
+        throw new Error(`The note of an invitation takes ${MAX_NOTE} characters at most.`);
+      const url = profileOf(options);
+      const signal = signalFor(options, 'connection_request');
+      const result = await backend('POST', '/linkedin/outreach/invitations', { url, message });
+      return { result, signal };
+    },
   },
 
-  async 'send-message'(options) {
-    const body = { url: profileOf(options), message: required(options, 'message') };
-    const result = await backend('POST', '/linkedin/outreach/messages', body);
-    return { result, signal: signalFor(options, 'direct_message') };
+  'send-message': {
+    takes: TAKES,
+    async run(options) {
+      const body = { url: profileOf(options), message: required(options, 'message') };
+      const signal = signalFor(options, 'direct_message');
+      const result = await backend('POST', '/linkedin/outreach/messages', body);
+      return { result, signal };
+    },
   },
 });
 
@@ -26,7 +37,7 @@ function profileOf(options) {
   return url;
 }
 
-/** Several people are one piece of work, of which each is a step. */
+/** Several people are one piece of work, of which each is a step. Made before anything is sent. */
 function signalFor(options, action_type) {
   if (!options.of) return undefined;
   const total = wholeNumber(options, 'of', 1, 100);

@@ -4,36 +4,60 @@ import { backend, main, query, required, wholeNumber } from '../_shared/cli.mjs'
 const REACH = 30;
 
 await main({
-  async events(options) {
-    const first = options.date
-      ? localTime(`${options.date}T00:00`, '--date')
-      : midnight(new Date());
-    const days = wholeNumber(options, 'days', 1, REACH);
-    const last = new Date(first.getFullYear(), first.getMonth(), first.getDate() + days);
-    const range = { days_behind: REACH, days_ahead: REACH };
-    const { events } = await backend('GET', `/google/calendar/events${query(range)}`);
-    const shown = events
-      .filter(({ status }) => status !== 'cancelled')
-      .map((event) => ({ event, start: startOf(event) }))
-      .filter(({ start }) => start >= first && start < last)
-      .sort((a, b) => a.start - b.start)
-      .map(({ event, start }) => brief(event, start));
-    return { result: { from: dateOf(first), days, events: shown } };
+  events: {
+    takes: ['date', 'days'],
+    async run(options) {
+      const first = options.date
+        ? localTime(`${options.date}T00:00`, '--date')
+        : midnight(new Date());
+      const days = wholeNumber(options, 'days', 1, REACH);
+      const last = new Date(first.getFullYear(), first.getMonth(), first.getDate() + days);
+      const range = { days_behind: REACH, days_ahead: REACH };
+      const { events } = await backend('GET', `/google/calendar/events${query(range)}`);
+      if (events.length === 0) await checkConnection();
+      const shown = events
+        .filter(({ status }) => status !== 'cancelled')
+        .map((event) => ({ event, start: startOf(event) }))
+        .filter(({ start }) => start >= first && start < last)
+        .sort((a, b) => a.start - b.start)
+        .map(({ event, start }) => brief(event, start));
+      const now = new Date();
+      return {
+        result: {
+          now: `${dateOf(now)} ${timeOf(now)}`,
+          from: dateOf(first),
+          days,
+          events: shown,
+        },
+      };
+    },
   },
 
-  async add(options) {
-    const title = required(options, 'title');
-    const start = localTime(required(options, 'start'), '--start');
-    const end = new Date(start.getTime() + wholeNumber(options, 'minutes', 30, 1440) * 60_000);
-    await backend('POST', '/google/calendar/events', {
-      title,
-      start: start.toISOString(),
-      end: end.toISOString(),
-      ...(options.description && { description: options.description }),
-    });
-    return { result: { added: true, title, date: dateOf(start), time: timesOf(start, end) } };
+  add: {
+    takes: ['title', 'start', 'minutes', 'description'],
+    async run(options) {
+      const title = required(options, 'title');
+      const start = localTime(required(options, 'start'), '--start');
+      const end = new Date(start.getTime() + wholeNumber(options, 'minutes', 30, 1440) * 60_000);
+      await backend('POST', '/google/calendar/events', {
+        title,
+        start: start.toISOString(),
+        end: end.toISOString(),
+        ...(options.description && { description: options.description }),
+      });
+      return { result: { added: true, title, date: dateOf(start), time: timesOf(start, end) } };
+    },
   },
 });
+
+/** Without a calendar there are no events either, but the day may be full. */
+async function checkConnection() {
+  const { is_connected } = await backend('GET', '/google/calendar/connection-status');
+  if (!is_connected)
+    throw new Error(
+      "No calendar is connected, so it isn't known what is on. The user can connect one under Settings → Connections.",
+    );
+}
 
 function brief(event, start) {
   const { title, all_day, end_time, attendees, location, meet_link, response_status } = event;
@@ -68,8 +92,11 @@ function dateOf(date) {
   return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 }
 
+function timeOf(date) {
+  return `${two(date.getHours())}:${two(date.getMinutes())}`;
+}
+
 function timesOf(start, end) {
-  const timeOf = (date) => `${two(date.getHours())}:${two(date.getMinutes())}`;
   return `${timeOf(start)}–${timeOf(end)}`;
 }
 

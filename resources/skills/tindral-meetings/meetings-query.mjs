@@ -7,35 +7,44 @@ const FOUND = 5;
 const QUOTES = 6;
 
 await main({
-  async list(options) {
-    const limit = wholeNumber(options, 'limit', 10, PAGE_SIZE);
-    const { meetings } = await backend('GET', `/meetings/${query({ limit, offset: 0 })}`);
-    return { result: { meetings: meetings.map((meeting) => about(meeting)) } };
+  list: {
+    takes: ['limit'],
+    async run(options) {
+      const limit = wholeNumber(options, 'limit', 10, PAGE_SIZE);
+      const { meetings } = await backend('GET', `/meetings/${query({ limit, offset: 0 })}`);
+      return { result: { meetings: meetings.map((meeting) => about(meeting)) } };
+    },
   },
 
-  async search(options) {
-    const words = required(options, 'query').toLowerCase().split(/\s+/);
-    const found = [];
-    for (let offset = 0; offset < MOST && found.length < FOUND; offset += PAGE_SIZE) {
-      const page = query({ limit: PAGE_SIZE, offset });
-      const { meetings } = await backend('GET', `/meetings/${page}`);
-      found.push(...meetings.filter((meeting) => hasAll(meeting, words)));
-      if (meetings.length < PAGE_SIZE) break;
-    }
-    const shown = found.slice(0, FOUND);
-    return {
-      result: {
-        meetings: shown.map((meeting) => ({ ...about(meeting), said: quotes(meeting, words) })),
-      },
-    };
+  search: {
+    takes: ['query'],
+    async run(options) {
+      const words = required(options, 'query').toLowerCase().split(/\s+/);
+      const found = [];
+      for (let offset = 0; offset < MOST && found.length < FOUND; offset += PAGE_SIZE) {
+        const page = query({ limit: PAGE_SIZE, offset });
+        const { meetings } = await backend('GET', `/meetings/${page}`);
+        found.push(...meetings.filter((meeting) => hasAll(meeting, words)));
+        if (meetings.length < PAGE_SIZE) break;
+      }
+      const shown = found.slice(0, FOUND);
+      return {
+        result: {
+          meetings: shown.map((meeting) => ({ ...about(meeting), said: quotes(meeting, words) })),
+        },
+      };
+    },
   },
 
-  async show(options) {
-    const id = encodeURIComponent(required(options, 'id'));
-    const meeting = await backend('GET', `/meetings/${id}`);
-    return {
-      result: { ...about(meeting), notes: meeting.ai_notes, transcript: lines(meeting) },
-    };
+  show: {
+    takes: ['id'],
+    async run(options) {
+      const id = encodeURIComponent(required(options, 'id'));
+      const meeting = await backend('GET', `/meetings/${id}`);
+      return {
+        result: { ...about(meeting), notes: meeting.ai_notes, transcript: lines(meeting) },
+      };
+    },
   },
 });
 

@@ -2,10 +2,10 @@ import type { Tool } from '@anthropic-ai/sdk/resources/messages';
 import { useBrowser } from './browser';
 import { readFile } from './files';
 import { listRoutines } from './routines';
-import { readSkill, runSkill } from './skills';
+import { readSkill, runCommand } from './skills';
 import type { ToolCall, ToolContext } from './tool';
 
-const all = [readSkill, runSkill, listRoutines, readFile, useBrowser];
+const all = [readSkill, runCommand, listRoutines, readFile, useBrowser];
 
 export const tools: Tool[] = all.map(({ name, description, parameters }) => ({
   name,

@@ -1,6 +1,5 @@
-import { basename } from 'node:path';
 import { z } from 'zod';
-import { parseJson } from '../../../bridge/shared/json';
+import { readWords } from '../command-line';
 import { readSkillFile, runSkillScript, type Skill } from '../skills';
 import { type AgentTool, parametersOf } from './tool';
 
@@ -26,26 +25,27 @@ export const readSkill: AgentTool = {
 };
 
 const runInput = z.object({
-  skill: z.string().describe("The skill's id, as listed."),
-  script: z.string().describe('The script, such as leads-query.mjs.'),
-  args: z.array(z.coerce.string()).default([]),
+  command: z.string().describe('Such as node "$TINDRAL_LEADS_CLI" tables --query \'Berlin\''),
 });
 
-/** A script is shown as the command that the agent runs. */
-export const runSkill: AgentTool = {
-  name: 'run_skill_script',
+export const runCommand: AgentTool = {
+  name: 'exec',
   description:
-    "Runs one of a built-in skill's own scripts and answers with what it prints. Each argument is passed as it stands: there is no shell, so quote nothing.",
+    "Runs one command of a skill's program, as the skill writes it, and answers with what it prints. Nothing else can be run.",
   parameters: parametersOf(runInput),
   prepare(input, { skills, env }) {
-    const { skill, script, args } = runInput.parse(input);
-    const command = [basename(script, '.mjs'), ...args].join(' ');
+    const { command } = runInput.parse(input);
     return {
-      name: 'exec',
-      args: { subcommand: args[0], ...optionsIn(args), command },
+      args: { command },
       run: async (signal) => {
-        const text = await runSkillScript(find(skills, skill), script, args, env, signal);
-        return { text, shown: recordIn(text) };
+        const programs = Object.fromEntries(
+          Object.entries(env).filter(([name]) => /^TINDRAL_[A-Z]+_CLI$/.test(name)),
+        );
+        const [node, file = '', ...args] = readWords(command, programs);
+        if (node !== 'node' || !Object.values(programs).includes(file))
+          throw new Error('Only programs of the skills can be run, such as $TINDRAL_LEADS_CLI.');
+        const text = await runSkillScript(skills, file, args, env, signal);
+        return { text, shown: text };
       },
     };
   },
@@ -55,19 +55,4 @@ function find(skills: Skill[], id: string): Skill {
   const skill = skills.find((one) => one.id === id);
   if (!skill) throw new Error(`There is no skill ${id}.`);
   return skill;
-}
-
-/** `--table-id X` is shown as `table_id: X`. */
-function optionsIn(args: string[]): Record<string, string> {
-  const options = args.flatMap((arg, index) => {
-    const value = args[index + 1];
-    const isOption = /^--[a-z]/.test(arg) && value !== undefined;
-    return isOption ? [[arg.slice(2).replaceAll('-', '_'), value]] : [];
-  });
-  return Object.fromEntries(options);
-}
-
-/** Scripts print a JSON record and, after it, notes for the agent that begin with "<<". */
-function recordIn(output: string): unknown {
-  return parseJson(output.split(/^<</m)[0]) ?? output;
 }

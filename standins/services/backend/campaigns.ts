@@ -6,7 +6,7 @@ import { contentOf } from '../campaigns/merge';
 import { type Campaign, type Channel, isAddress, type Schedule } from '../campaigns/records';
 import { isReachable, notStarted, start } from '../campaigns/run';
 import { fields, text } from '../http';
-import { linkedInAccounts } from './linkedin';
+import { needLinkedIn } from './linkedin';
 import { type BackendCall, type BackendRoute, Refusal } from './route';
 
 export const campaignRoutes: BackendRoute[] = [
@@ -144,9 +144,8 @@ function checkReady(call: BackendCall, campaign: Campaign): void {
     throw new Refusal(422, 'This campaign has no message yet.');
   }
   if (campaign.channel === 'linkedin') {
-    const accounts = linkedInAccounts(call.store, call.userId);
-    if (accounts.some((one) => one.is_active && one.token_status !== 'expired')) return;
-    throw new Refusal(422, 'Connect LinkedIn in Settings first.');
+    needLinkedIn(call);
+    return;
   }
   if (!subject.trim()) throw new Refusal(422, 'This campaign’s e-mail has no subject yet.');
   if (!senderOf(call.store, call.userId).email) {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { fields, text } from '../http';
+import { needLinkedIn } from './linkedin';
 import { type BackendCall, type BackendRoute, Refusal } from './route';
 
 /** Invitations and messages that the agent sends. Here they are noted in the log and reach nobody. */
@@ -16,9 +17,10 @@ export const linkedInOutreachRoutes: BackendRoute[] = [
   },
 ];
 
-function take({ body, log }: BackendCall, what: string) {
-  const url = text(fields(body).url);
+function take(call: BackendCall, what: string) {
+  const url = text(fields(call.body).url);
   if (!url) throw new Refusal(422, 'url is required');
-  log(`LinkedIn ${what} to ${url}`);
+  needLinkedIn(call);
+  call.log(`LinkedIn ${what} to ${url}`);
   return { url, sent_at: new Date().toISOString() };
 }

@@ -75,6 +75,13 @@ export const linkedInRoutes: BackendRoute[] = [
 
 const DOCUMENT = 'linkedin-accounts';
 
+/** Nothing goes out without an account that LinkedIn takes. */
+export function needLinkedIn({ store, userId }: BackendCall): void {
+  const accounts = linkedInAccounts(store, userId);
+  if (!accounts.some((one) => one.is_active && one.token_status !== 'expired'))
+    throw new Refusal(422, 'Connect LinkedIn in Settings first.');
+}
+
 export function linkedInAccounts(store: Store, userId: string): Credential[] {
   const all = store.document<Record<string, Credential[]>>(DOCUMENT, () => ({
     [DEMO_USER.id]: [

@@ -77,7 +77,10 @@ test.each([
     '[RUNNING SKILL: News (/news)]\n\n1. Get the news\n2. Sum up',
     /\*\*News\*\* has these steps[\s\S]*Get the news/,
   ],
-  ['[RUNNING SKILL: Mine (/mine)]\n\n# Leads\nRun `leads-query.mjs`', /What shall I look for\?/],
+  [
+    '[RUNNING SKILL: Mine (/mine)]\n\n# Leads\n`node "$TINDRAL_LEADS_CLI" generate`',
+    /What shall I look for\?/,
+  ],
   [
     "[SCHEDULED:a]\n\n**Context for you:** First.\n1. Say hello\n\nNow here's what to check:\n\n1. Check",
     /This routine has these steps:\n\n1\. Check/,

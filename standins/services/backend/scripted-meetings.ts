@@ -1,8 +1,5 @@
 import { type ModelMessage, textOf } from './model-messages';
-import { runScript, type Step } from './scripted-step';
-
-const CALENDAR = 'tindral-meetings/calendar-query.mjs';
-const MEETINGS = 'tindral-meetings/meetings-query.mjs';
+import { CALENDAR, MEETINGS, runScript, type Step } from './scripted-step';
 
 export interface Event {
   date: string;
@@ -67,9 +64,9 @@ const questionIn = (messages: ModelMessage[]) =>
 
 /** How the work on one of the two skills begins. */
 export function beginMeetings(instructions: string): Step | undefined {
-  if (instructions.includes('calendar-query.mjs'))
+  if (instructions.includes(CALENDAR))
     return runScript('Let me look at your calendar.', CALENDAR, 'events');
-  if (instructions.includes('meetings-query.mjs'))
+  if (instructions.includes(MEETINGS))
     return runScript('Let me look at your meetings.', MEETINGS, 'list');
   return undefined;
 }

@@ -1,6 +1,4 @@
-import { runScript, type Step } from './scripted-step';
-
-const LINKEDIN = 'tindral-linkedin-outreach/linkedin-query.mjs';
+import { LINKEDIN, runScript, type Step } from './scripted-step';
 
 /** Requests to write to somebody whose address they name, as the accounts send them. */
 export function writeTo(words: string): Step | undefined {

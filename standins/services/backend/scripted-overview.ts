@@ -1,10 +1,7 @@
 import type { ModelMessage } from './model-messages';
 import { readRun, whenOf } from './scripted-runs';
 import { firstOfRun } from './scripted-skills';
-import { answeredCall, runScript, type Step, toolCall } from './scripted-step';
-
-const BRIEFING = 'tindral-morning-briefing/briefing-query.mjs';
-const CALENDAR = 'tindral-meetings/calendar-query.mjs';
+import { ACCOUNTS, answeredCall, CALENDAR, runScript, type Step, toolCall } from './scripted-step';
 
 /** Requests that the application's own buttons send: about the day, the schedule and where to begin. */
 export function answerOverview(words: string): Step | undefined {
@@ -19,7 +16,7 @@ export function answerOverview(words: string): Step | undefined {
   const fixed = TEXTS.find(([pattern]) => pattern.test(words));
   if (fixed) return { text: fixed[1] };
   const lead = DAY.find(([pattern]) => pattern.test(words));
-  return lead && runScript(lead[1], BRIEFING, 'today');
+  return lead && runScript(lead[1], ACCOUNTS, 'briefing');
 }
 
 const DAY: readonly [RegExp, string][] = [
@@ -47,7 +44,7 @@ A script has only this one. With a model connected, I write it for the person yo
   ],
   [
     /^help me (?:automate|set up my first scheduled)\b/i,
-    'Put a skill on a schedule, and it runs by itself: under [Routines](tindral://tab/routines), "Schedule a skill".',
+    'Put a skill on a schedule, and it runs by itself: under [Scheduled](tindral://tab/routines), "Schedule a skill".',
   ],
   [
     /^tell me more about this:/i,
@@ -78,6 +75,6 @@ export function goOnWithRoutine(messages: ModelMessage[]): Step | undefined {
   if (input.run) return firstOfRun(run);
   const { name, description, schedule } = routine;
   return {
-    text: `**${name}** runs ${whenOf(schedule)}. ${description}\n\nWhat it found each time stands in its own conversation. You can change it under [Routines](tindral://tab/routines).`,
+    text: `**${name}** runs ${whenOf(schedule)}. ${description}\n\nWhat it found each time stands in its own conversation. You can change it under [Scheduled](tindral://tab/routines).`,
   };
 }

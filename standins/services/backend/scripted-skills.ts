@@ -9,13 +9,15 @@ import {
   showEvents,
 } from './scripted-meetings';
 import { type SkillRun, showSteps, whenOf } from './scripted-runs';
-import { runScript, type Step, toolCall } from './scripted-step';
-
-const LEADS = 'tindral-leads/leads-query.mjs';
-const ENRICH = 'tindral-enrich/enrich-query.mjs';
-const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
-const CAMPAIGNS = 'tindral-campaigns/campaigns-query.mjs';
-const BRIEFING = 'tindral-morning-briefing/briefing-query.mjs';
+import {
+  ACCOUNTS,
+  CAMPAIGNS,
+  ENRICH,
+  LEADS,
+  runScript,
+  type Step,
+  toolCall,
+} from './scripted-step';
 
 /** Requests that a built-in skill serves become a call of its program. */
 export function firstCall(words: string, messages: ModelMessage[]): Step | undefined {
@@ -52,17 +54,18 @@ export function firstCall(words: string, messages: ModelMessage[]): Step | undef
   return { ...runScript(`I'll search for ${query}.`, LEADS, 'generate', ...args), changes: true };
 }
 
-/** How the work on a skill or a routine begins. Copies of a built-in skill name the same script. */
+/** How the work on a skill or a routine begins. Copies of a built-in skill name the same program. */
 export function firstOfRun(skill: SkillRun): Step {
-  const uses = (program: string) => skill.instructions.includes(program.split('/')[1]!);
-  if (uses(BRIEFING)) return runScript('Let me see what is new.', BRIEFING, 'today');
+  const uses = (program: string) => skill.instructions.includes(program);
+  if (/_CLI" (\w+)/.exec(skill.instructions)?.[1] === 'briefing')
+    return runScript('Let me see what is new.', ACCOUNTS, 'briefing');
   if (uses(CAMPAIGNS)) return runScript('Let me look at your campaigns.', CAMPAIGNS, 'list');
   if (uses(ACCOUNTS))
     return runScript('Let me look at your accounts.', ACCOUNTS, 'list', '--limit', '10');
-  if (uses(LEADS))
-    return { text: 'What shall I look for? Say "Find fintech companies in Berlin".' };
   if (uses(ENRICH))
     return { text: 'What shall I add? Find some leads, then say "Add their e-mail".' };
+  if (uses(LEADS))
+    return { text: 'What shall I look for? Say "Find fintech companies in Berlin".' };
   return beginMeetings(skill.instructions) ?? { text: showSteps(skill) };
 }
 
@@ -73,8 +76,7 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   const result = partsOf(messages.at(-1)).findLast(({ type }) => type === 'tool_result');
   if (!result) return undefined;
   const output = textOf(result.content ?? '');
-  if (result.is_error)
-    return { text: `That didn't work: ${output}\n\nNothing was changed. Shall I try again?` };
+  if (result.is_error) return { text: `That didn't work: ${output}` };
 
   const record = parse(output.split(/^<</m)[0]!);
   const signal = output.match(/<<tindral:.*>>/g)?.at(-1);
@@ -179,7 +181,7 @@ function showBriefing({ news = [], waiting = [], datasets = [] }: Answer): strin
 }
 
 function showRoutines(routines: Routine[]): string {
-  const link = 'You can change that under [Routines](tindral://tab/routines).';
+  const link = 'You can change that under [Scheduled](tindral://tab/routines).';
   if (routines.length === 0) return `Nothing runs on a schedule yet. ${link}`;
   const lines = routines.map(
     ({ name, description, enabled, schedule }) =>

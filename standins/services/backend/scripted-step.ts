@@ -13,10 +13,21 @@ export function toolCall(name: string, input: Record<string, unknown>): Block {
   return { type: 'tool_use', id: `toolu_${randomUUID()}`, name, input };
 }
 
-/** Runs a program of a built-in skill, "skill/script.mjs". */
+/** The variables that hold the paths of the built-in skills' programs. */
+export const LEADS = 'TINDRAL_LEADS_CLI';
+export const ENRICH = 'TINDRAL_ENRICH_CLI';
+export const ACCOUNTS = 'TINDRAL_ACCOUNTS_CLI';
+export const CAMPAIGNS = 'TINDRAL_CAMPAIGNS_CLI';
+export const CALENDAR = 'TINDRAL_CALENDAR_CLI';
+export const MEETINGS = 'TINDRAL_MEETINGS_CLI';
+export const LINKEDIN = 'TINDRAL_LINKEDIN_CLI';
+
+/** Runs one of them. */
 export function runScript(text: string, program: string, ...args: string[]): Step {
-  const [skill, script] = program.split('/');
-  return { text, call: toolCall('run_skill_script', { skill, script, args }) };
+  const words = args.map((arg) =>
+    /^[\w-]+$/.test(arg) ? arg : `'${arg.replaceAll("'", String.raw`'\''`)}'`,
+  );
+  return { text, call: toolCall('exec', { command: [`node "$${program}"`, ...words].join(' ') }) };
 }
 
 /** The tool that has just answered without a failure, with what it was asked and what it said. */

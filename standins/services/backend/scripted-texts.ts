@@ -5,9 +5,10 @@ export const tryThese = `Here are some things to try:
 
 - "Find fintech companies in Berlin"
 - "List my accounts"
-- "Open your browser"
-- "Show me a table"
-- "Write a long reply"`;
+- "List my campaigns"
+- "What's on today?"
+- "Show me my latest meetings"
+- "Open your browser"`;
 
 export const markdownReply = `## Three ways to reach a prospect
 

@@ -112,21 +112,25 @@ function describeByName(toolName: string, input: Input): string {
   return readableName(toolName) ?? 'Processing...';
 }
 
+/** A skill's program by its file or its variable, with one of these commands behind it. */
+const program = (name: string, commands = '') =>
+  new RegExp(`(?:${name}-query|tindral_${name}_cli)${commands && `\\S*\\s+(?:${commands})`}`, 'i');
+
 /** What the programs of the built-in skills are for. */
 const PROGRAMS: readonly [RegExp, string][] = [
-  [/leads-query\S*\s+(?:generate|find-more)/, 'Finding leads'],
-  [/leads-query/, 'Looking at leads'],
-  [/enrich-query/, 'Enriching data'],
-  [/accounts-query/, 'Looking at accounts'],
-  [/linkedin-query\S*\s+send-/, 'Writing on LinkedIn'],
-  [/linkedin-query/, 'Looking at LinkedIn'],
-  [/campaigns-query\S*\s+(?:draft|enroll)/, 'Preparing a campaign'],
-  [/campaigns-query\S*\s+start/, 'Starting the campaign'],
-  [/campaigns-query\S*\s+pause/, 'Pausing the campaign'],
-  [/campaigns-query/, 'Looking at campaigns'],
-  [/calendar-query/, 'Looking at the calendar'],
-  [/meetings-query/, 'Looking at meetings'],
-  [/briefing-query/, 'Preparing the briefing'],
+  [program('leads', 'generate|find-more'), 'Finding leads'],
+  [program('leads'), 'Looking at leads'],
+  [program('enrich'), 'Enriching data'],
+  [program('accounts', 'briefing'), 'Preparing the briefing'],
+  [program('accounts'), 'Looking at accounts'],
+  [program('linkedin', 'send-'), 'Writing on LinkedIn'],
+  [program('linkedin'), 'Looking at LinkedIn'],
+  [program('campaigns', 'draft|enroll'), 'Preparing a campaign'],
+  [program('campaigns', 'start'), 'Starting the campaign'],
+  [program('campaigns', 'pause'), 'Pausing the campaign'],
+  [program('campaigns'), 'Looking at campaigns'],
+  [program('calendar'), 'Looking at the calendar'],
+  [program('meetings'), 'Looking at meetings'],
 ];
 
 /** What a command does, if it is one of a built-in skill. */

@@ -11,6 +11,7 @@ import {
   followGateway,
   getGatewayToken,
   isGatewayReady,
+  restartGateway,
 } from './gateway/gateway-process';
 import { getByokConfig } from './own-key/own-key';
 import { OwnKeyReports } from './own-key/own-key-reports';
@@ -42,6 +43,7 @@ export function registerAgentChannels(): void {
     registry: runRegistry,
     send: safeSend,
     followGateway,
+    restartGateway,
     isGatewayReady,
     freshenSignIn: async () => void (await getAuthService()?.ensureFreshToken()),
     clearModelCooldown: clearAuthProfileCooldown,

@@ -122,7 +122,7 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     },
   ],
   [
-    /gateway.*not.*(running|connected)|gateway.*unavailable/i,
+    /gateway.*not.*(running|connected|answer)|gateway.*unavailable/i,
     {
       title: 'Warming Up',
       message: 'Tindral is still waking up.',

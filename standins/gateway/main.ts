@@ -40,6 +40,9 @@ const gateway = await startGateway({
 
 process.on('SIGTERM', stop);
 process.on('SIGINT', stop);
+// An application that crashed can't say goodbye: nobody is left to hear what its routines find.
+const parent = process.ppid;
+setInterval(() => process.ppid === parent || stop(), 1_000).unref();
 
 if (faults.readyAfterMs) await wait(faults.readyAfterMs);
 if (!faults.neverReady) {

@@ -1,10 +1,11 @@
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { openClient, portOf, spawnProgram } from './test-gateway';
+import { openClient, PROGRAM, portOf, spawnProgram } from './test-gateway';
 
 let stateDir: string;
 beforeEach(() => {
@@ -20,6 +21,20 @@ test('says where it listens, serves there and ends when told', async () => {
   expect((await client.result('run-1')).state).toContain('No model is connected');
   program.kill('SIGTERM');
   expect(await once(program, 'exit')).toEqual([0, null]);
+});
+
+test('ends when the program that started it is gone', async () => {
+  const script = `
+    const { spawn } = require('node:child_process');
+    const args = ['gateway', '--port', '0', '--allow-unconfigured', '--token', 'x'];
+    spawn(process.execPath, [process.argv[1], ...args], { stdio: 'inherit' });`;
+  const parent = spawn(process.execPath, ['-e', script, PROGRAM], {
+    env: { ...process.env, MOLTBOT_STATE_DIR: stateDir },
+  });
+  await portOf(parent);
+  parent.kill('SIGKILL');
+  // Its output closes with the last process that holds it.
+  await once(parent, 'close');
 });
 
 test('reports a port that is taken and ends', async () => {

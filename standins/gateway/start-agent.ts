@@ -68,6 +68,7 @@ export async function startAgent(...faults: [Faults, ...Faults[]]) {
     followGateway: (listener) => {
       follower = listener;
     },
+    restartGateway: () => host.restart(),
     isGatewayReady: () => host.isReady,
     freshenSignIn: async () => {},
     clearModelCooldown: () => clearAuthProfileCooldown(stateDir),

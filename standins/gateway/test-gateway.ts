@@ -155,11 +155,12 @@ function writeConfig(stateDir: string, apiUrl: string, token: string, skills: st
   });
 }
 
+export const PROGRAM = join(import.meta.dirname, 'bin/moltbot.mjs');
+
 /** The program itself, as the application runs it. */
 export function spawnProgram(stateDir: string, port: number, faults: Faults = {}): ChildProcess {
-  const file = join(import.meta.dirname, 'bin/moltbot.mjs');
   const args = ['gateway', '--port', String(port), '--allow-unconfigured', '--token', TOKEN];
-  const program = spawn(process.execPath, [file, ...args], {
+  const program = spawn(process.execPath, [PROGRAM, ...args], {
     env: { ...process.env, MOLTBOT_STATE_DIR: stateDir, MOLTBOT_FAULTS: JSON.stringify(faults) },
   });
   onTestFinished(() => void program.kill('SIGKILL'));

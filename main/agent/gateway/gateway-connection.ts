@@ -7,6 +7,8 @@ import type { GatewayEventMap } from './gateway-events';
 import type { GatewayEventFrame, GatewayFrame, GatewayRequestFrame } from './gateway-frames';
 
 const HANDSHAKE_DELAY_MS = 100;
+/** From the first call to the welcome, which takes a sound gateway far less than a second. */
+const WELCOME_LIMIT_MS = 15_000;
 const REQUEST_TIMEOUT_MS = 30_000;
 const DISCONNECT_GRACE_MS = 3_000;
 const HEARTBEAT_MS = 30_000;
@@ -35,6 +37,7 @@ export abstract class GatewayConnection extends EventEmitter<GatewayEventMap> {
   private requestId = 0;
   private readonly pendingRequests = new Map<string, PendingRequest>();
   private attempt: Attempt | null = null;
+  private welcomeLimit: NodeJS.Timeout | undefined;
   private disconnectTimer: NodeJS.Timeout | undefined;
   private heartbeatInterval: NodeJS.Timeout | undefined;
   private heartbeatTimeout: NodeJS.Timeout | undefined;
@@ -113,6 +116,11 @@ export abstract class GatewayConnection extends EventEmitter<GatewayEventMap> {
   private openSocket(authToken: string | undefined): void {
     const socket = new WebSocket(this.gatewayUrl, { perMessageDeflate: false });
     this.socket = socket;
+    this.welcomeLimit = setTimeout(() => {
+      this.settle((attempt) => attempt.reject(new Error('The gateway does not answer')));
+      socket.terminate();
+      this.emit('hung');
+    }, WELCOME_LIMIT_MS);
     socket.on('message', (data) => this.handleMessage(data));
     socket.on('open', () => {
       setTimeout(() => {
@@ -198,6 +206,7 @@ export abstract class GatewayConnection extends EventEmitter<GatewayEventMap> {
 
   private dropSocket(): void {
     const { socket } = this;
+    clearTimeout(this.welcomeLimit);
     this.pace.flush();
     this.socket = null;
     if (!socket) return;
@@ -210,6 +219,7 @@ export abstract class GatewayConnection extends EventEmitter<GatewayEventMap> {
   private settle(end: (attempt: Attempt) => void): void {
     const { attempt } = this;
     this.attempt = null;
+    clearTimeout(this.welcomeLimit);
     if (attempt) end(attempt);
   }
 

@@ -21,6 +21,8 @@ export interface GatewayEventMap {
   /** A connection that dropped was not replaced within three seconds. */
   disconnected: [];
   error: [Error];
+  /** Somebody listens at the gateway's port, but lets a new connection wait in vain. */
+  hung: [];
   message: [AgentMessageEvent];
   'tool-call': [ToolCallEvent];
   'browser-action': [BrowserActionEvent];

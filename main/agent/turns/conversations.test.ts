@@ -56,6 +56,7 @@ test('before each message the gateway learns whose it is, and may ask the model 
     registry: new RunRegistry(),
     send: nothing,
     followGateway: nothing,
+    restartGateway: async () => {},
     isGatewayReady: () => true,
     freshenSignIn: async () => void steps.push('freshen sign-in'),
     clearModelCooldown: () => void steps.push('clear cooldown'),
@@ -139,6 +140,23 @@ test('a gateway that ends in mid-run says so, is back by itself and takes the ne
   expect(await turns.send('thanks', two)).toEqual(taken);
   expect((await ending(two)).type).toBe('result');
   expect(gateways).toHaveLength(2);
+});
+
+test('a gateway that hangs is replaced', async () => {
+  const { host, gateways, link } = await startAgent({});
+  await host.start();
+  gateways[0]!.kill('SIGSTOP');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const connection = link.open();
+  vi.advanceTimersByTime(15_000);
+  await expect(connection).rejects.toThrow('does not answer');
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(1_000);
+    expect(gateways).toHaveLength(2);
+  });
+  vi.useRealTimers();
+  await vi.waitFor(() => link.open(), 30_000);
 });
 
 test('a message sent while the gateway is away waits for it, or is stopped at once', async () => {

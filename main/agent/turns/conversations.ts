@@ -11,6 +11,7 @@ interface ConversationsDeps
   client: GatewayClient;
   token: string;
   followGateway(listener: { onReady(): void; onEnd(): void }): void;
+  restartGateway(): Promise<void>;
   /** Names the conversation that the gateway's next model calls belong to. */
   nameSession(sessionKey: string): void;
 }
@@ -37,6 +38,10 @@ export function openConversations(deps: ConversationsDeps) {
       deps.clearModelCooldown();
       deps.nameSession(sessionKey);
     },
+  });
+  client.on('hung', () => {
+    console.warn('[GatewayLink] The gateway hangs; starting another');
+    deps.restartGateway().catch((error) => console.error('[GatewayLink] Restart failed:', error));
   });
   deps.followGateway({
     onReady: () => void link.resume(),

@@ -40,7 +40,9 @@ export function chooseShell(/** @type {string} */ folder, find = { electron, chr
   if ('problem' in shell) fail(shell.problem);
   if (!kept) keepShell(folder, taken);
   else if (kept !== taken)
-    say(`Your conversations are kept with ${NAMES[kept]}: you see them when windows open with it.`);
+    say(
+      `Your sign-in and conversations are kept with ${NAMES[kept]}: you see them when windows open with it.`,
+    );
   return shell;
 }
 

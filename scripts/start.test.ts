@@ -52,7 +52,7 @@ test.each([
   [
     'the other one is taken in need, with a word',
     { noted: 'electron', electron: away },
-    'Your conversations are kept with Electron',
+    'conversations are kept with Electron',
     chromium,
     electron,
   ],

@@ -164,6 +164,14 @@ test('after a crash nothing is missing that was said or written', async () => {
   await replies().first().waitFor();
   expect(await wordsOf(replies())).toEqual(before);
   expect(await composer().inputValue()).toBe('Dear Ms Berg');
+
+  // An ended sign-in takes nothing with it either.
+  await composer().fill('Dear Ms Berg, how are you?');
+  await user.page.evaluate(() => void window.api.auth.logout());
+  await user.signIn();
+  await openChat();
+  await openConversation(/long reply/i);
+  expect(await composer().inputValue()).toBe('Dear Ms Berg, how are you?');
 });
 
 /** Runs in the page. */

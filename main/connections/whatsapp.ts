@@ -1,7 +1,7 @@
 import type { WhatsAppStatus } from '../../bridge/connections';
 import type { Done, Outcome } from '../../bridge/results';
 import { messageOf } from '../../bridge/shared/message-of';
-import { wait } from '../shell/time-limit';
+import { wait } from '../shell/wait';
 import { parseWhatsAppStatus } from './whatsapp-status';
 
 /** How long a code can be scanned. */

@@ -1,5 +1,6 @@
 import type { Done } from '../../bridge/results';
 import { messageOf } from '../../bridge/shared/message-of';
+import { within } from '../../bridge/shared/within';
 import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
 import { restartGateway } from '../agent/gateway/gateway-process';
 import { giveAgentTo } from '../agent/give-agent';
@@ -10,7 +11,6 @@ import { initializeBootstrap } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
 import { handle, safeSend } from '../shell/channels';
-import { within } from '../shell/time-limit';
 import { getAuthService } from './auth-service';
 import { friendlyError } from './friendly-errors';
 

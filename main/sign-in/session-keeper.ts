@@ -1,7 +1,7 @@
 import type { Session, SupabaseClient } from '@supabase/supabase-js';
 import { messageOf } from '../../bridge/shared/message-of';
+import { within } from '../../bridge/shared/within';
 import { Subscribers } from '../shell/subscribers';
-import { within } from '../shell/time-limit';
 import { createSessionStore, type SessionStore } from './session-store';
 import { connect, isRejection, renew, resume, type SessionReply } from './supabase';
 

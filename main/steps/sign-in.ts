@@ -1,4 +1,5 @@
 import { powerMonitor } from 'electron';
+import { within } from '../../bridge/shared/within';
 import { clearAuthProfileCooldown } from '../agent/gateway/gateway-config';
 import { giveAgentTo } from '../agent/give-agent';
 import { isAgentOf } from '../agent/persona/agent-owner';
@@ -6,7 +7,6 @@ import { initializeBootstrap } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { createApiClient, getApiClient } from '../backend/api-client';
 import { getSupabaseConfig, getTindralApiUrl } from '../backend/environment';
-import { within } from '../shell/time-limit';
 import { createAuthService, getAuthService } from '../sign-in/auth-service';
 
 /** How long start-up waits for the network before it goes on without its answer. */

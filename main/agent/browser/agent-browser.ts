@@ -1,7 +1,7 @@
 import { screen } from 'electron';
 import type { SafeSend } from '../../shell/channels';
 import { debugLog } from '../../shell/debug-log';
-import { wait } from '../../shell/time-limit';
+import { wait } from '../../shell/wait';
 import { getMainWindow } from '../../shell/window';
 import type { GatewayEmitter } from '../gateway/gateway-events';
 import type { BrowserActionEvent } from '../gateway/gateway-frames';

@@ -1,7 +1,7 @@
 import type { RouterTurn } from '../../../bridge/agent';
 import { isObject, parseJson } from '../../../bridge/shared/json';
+import { within } from '../../../bridge/shared/within';
 import { getApiClient, type HaikuCompletionParams } from '../../backend/api-client';
-import { within } from '../../shell/time-limit';
 import { buildRouterSystemPrompt } from './chat-router-prompt';
 import type { SkillManifestEntry } from './skill-manifest';
 

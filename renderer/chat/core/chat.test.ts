@@ -447,11 +447,11 @@ test('a routine speaks in a conversation of its own, which stays apart from new 
 test('what a routine has said for days does not stay in memory', async () => {
   const { main, chat } = await TestWindow.connected();
   main.emit('cron:conversation', { id: 'r', name: 'Briefing' });
-  for (let run = 1; run <= 250; run++) {
+  for (let run = 1; run <= 700; run++) {
     main.says('r', `run-${run}`, `News ${run}`, { type: 'result' });
   }
   const kept = chat.transcripts.of('r').value;
-  expect(kept.length).toBeLessThan(150);
-  expect(kept.at(-1)).toMatchObject({ content: 'News 250' });
-  expect(chat.conversations.find('r')?.messageCount).toBe(250);
+  expect(kept.length).toBeLessThan(500);
+  expect(kept.at(-1)).toMatchObject({ content: 'News 700' });
+  expect(chat.conversations.find('r')?.messageCount).toBe(700);
 });

@@ -1,10 +1,12 @@
 import { Observable } from '../../app/observable';
-import type { ConversationStorage } from './storage/storage';
+import { type ConversationStorage, MAX_STORED_MESSAGES } from './storage/storage';
 import type { Clock } from './surroundings';
 import type { ChatMessage } from './types';
 
 const QUIET_MS = 2_000;
 const LONGEST_WAIT_MS = 10_000;
+/** A closed conversation that is longer than this goes back to what is stored of it. */
+const LONG = 500;
 
 type Messages = readonly ChatMessage[];
 
@@ -134,8 +136,10 @@ export class Transcripts {
     for (const [taskId, { value }] of this.loaded) {
       const isBusy =
         this.isInUse(taskId) || this.unsaved.has(taskId) || this.arriving.value.has(taskId);
-      const canBeRead = value.length > 0 && this.storage.isKept(taskId);
-      if (!isBusy && canBeRead && !this.incomplete.has(taskId)) this.loaded.delete(taskId);
+      const canBeRead = this.storage.isKept(taskId) && !this.incomplete.has(taskId);
+      const { length } = value;
+      const isWhole = length > 0 && length <= MAX_STORED_MESSAGES;
+      if (!isBusy && canBeRead && (isWhole || length > LONG)) this.loaded.delete(taskId);
     }
   }
 

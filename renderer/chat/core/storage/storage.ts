@@ -1,4 +1,5 @@
 import { fieldsOf, parseJson } from '../../../../bridge/shared/json';
+import { within } from '../../../../bridge/shared/within';
 import { endUnfinished } from '../messages/messages';
 import type { KeyValueStore } from '../surroundings';
 import type { ChatMessage, ConversationTask } from '../types';
@@ -18,14 +19,18 @@ const ADDITIONS = `tindral_task_more_${STORAGE_VERSION}_`;
 const DRAFTS = `tindral_draft_${STORAGE_VERSION}_`;
 const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs|task_more|draft)_/;
 
-const MAX_STORED_MESSAGES = 100;
+/** What is kept of a transcript: its latest messages. */
+export const MAX_STORED_MESSAGES = 100;
+
+const RECOVERY_LIMIT_MS = 10_000;
 
 const isTranscript = (key: string) => key.startsWith(TRANSCRIPTS);
 
 /** Brings back what a crash has taken from local storage. Conversations may be opened afterwards. */
 export async function recoverStorage(storage: KeyValueStore, archive: Archive): Promise<void> {
   try {
-    const wasLost = await recover(storage, archive, isTranscript);
+    // A database that doesn't open must not keep the application from it.
+    const wasLost = await within(recover(storage, archive, isTranscript), RECOVERY_LIMIT_MS);
     // Only this version leaves anything to recover.
     if (wasLost) storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
   } catch (error) {

@@ -10,8 +10,3 @@ export async function within<T>(work: Promise<T>, limitMs: number): Promise<T | 
     clearTimeout(timer);
   }
 }
-
-/** Passes some time, which is not worth keeping the application from ending. */
-export function wait(ms: number): Promise<void> {
-  return new Promise((resolve) => void setTimeout(resolve, ms).unref());
-}

@@ -1,8 +1,9 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { useUI } from '../app/ui-state';
 import { IconButton, PanelHeader, Tabs, useLayer } from '../ui';
 import styles from './overlay.module.css';
+import type { AgentPreferences } from './preferences/agent-preferences';
 import { AccountTab } from './tabs/account-tab';
 import { BrowsersTab } from './tabs/browsers-tab';
 import { ConnectionsTab } from './tabs/connections-tab';
@@ -32,13 +33,14 @@ export function SettingsOverlay({ tab, onTab, signOut }: Props) {
   const overlay = useRef<HTMLElement>(null);
   useLayer(overlay, closeSettings);
 
+  const [typed, setTyped] = useState<Partial<AgentPreferences>>({});
   const bodies: Record<string, () => ReactNode> = {
     connections: () => <ConnectionsTab />,
     browsers: () => <BrowsersTab />,
     notifications: () => <NotificationsTab />,
     limits: () => <LimitsTab />,
     general: () => <GeneralTab />,
-    account: () => <AccountTab signOut={signOut} />,
+    account: () => <AccountTab signOut={signOut} preferences={{ typed, setTyped }} />,
   };
   return (
     <section ref={overlay} className={styles.overlay} aria-label="Settings" tabIndex={-1}>

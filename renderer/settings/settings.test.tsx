@@ -1,17 +1,28 @@
 // @vitest-environment happy-dom
 import { act, type ReactNode, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readAppSettings } from '../app/app-settings';
 import { QueryProvider } from '../app/queries';
 import { fakeBridge, mount } from '../app/testing';
 import { UIProvider, useUIState } from '../app/ui-state';
+import { GmailSection, GoogleCalendarSection } from './connections/google-section';
 import { afterLogin, readLinkedInAccounts } from './connections/linkedin-accounts';
 import { LinkedInDialog } from './connections/linkedin-dialog';
 import { DraftField } from './draft-field';
+import { SettingsOverlay } from './overlay';
 import { loadPreferences, savePreferences } from './preferences/agent-preferences';
 import { LimitsTab } from './tabs/limits-tab';
+import { NotificationsTab } from './tabs/notifications-tab';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
+
+const signedIn = (children: ReactNode) =>
+  mount(
+    <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
+      <QueryProvider>{children}</QueryProvider>
+    </UIProvider>,
+  );
 
 function type(label: string, text: string) {
   const name = [...document.querySelectorAll('label')].find((it) => it.textContent === label)!;
@@ -70,13 +81,7 @@ test('what Settings show holds: no limit that was never saved, and no hours that
       },
     },
   });
-  mount(
-    <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
-      <QueryProvider>
-        <LimitsTab />
-      </QueryProvider>
-    </UIProvider>,
-  );
+  signedIn(<LimitsTab />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   const fill = async (label: string, text: string) => {
     const input = type(label, text);
@@ -113,13 +118,7 @@ test('a limit that can’t be saved on closing is told of elsewhere', async () =
   const updateOnboardingPrefs = async () => ({ success: false, error: 'Full' }) as const;
   const getProfile = async () => ({ success: true, profile: {} }) as never;
   fakeBridge({ user: { getProfile, updateOnboardingPrefs } });
-  mount(
-    <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
-      <QueryProvider>
-        <LimitsAndNotice />
-      </QueryProvider>
-    </UIProvider>,
-  );
+  signedIn(<LimitsAndNotice />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   type('Emails', '150');
   await press('Close');
@@ -143,13 +142,7 @@ test.each([
       profile: { onboarding_data: { outreach_settings: { emailDailyLimit: 50 } } },
     }) as never;
   fakeBridge({ user: { getProfile, updateOnboardingPrefs } });
-  mount(
-    <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
-      <QueryProvider>
-        <LimitsAndNotice />
-      </QueryProvider>
-    </UIProvider>,
-  );
+  signedIn(<LimitsAndNotice />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   for (const text of ['60', '70']) {
     const input = type('Emails', text);
@@ -223,3 +216,69 @@ test('preferences that could not be read are not taken for empty ones, and only 
   await savePreferences({ role: ' ', name: ' Ada ' });
   expect(updateOnboardingPrefs).toHaveBeenCalledWith({ role: null, name: 'Ada' });
 });
+
+function Overlay() {
+  const [tab, setTab] = useState('account');
+  return <SettingsOverlay tab={tab} onTab={setTab} signOut={async () => {}} />;
+}
+
+test('what was typed for the agent outlives a look at another tab, and a refusal', async () => {
+  const updateOnboardingPrefs = async () => ({ success: false, error: 'Full' }) as const;
+  const getOnboardingPrefs = async () => ({ success: true, prefs: { name: 'Ada' } }) as never;
+  const getWebUrl = async () => 'https://tindral.example';
+  fakeBridge({ user: { updateOnboardingPrefs, getOnboardingPrefs }, getWebUrl });
+  signedIn(<Overlay />);
+  await act(() => vi.advanceTimersByTimeAsync(10));
+  type('Your name', 'Ada Moreau');
+  const goTo = async (name: string) => {
+    const tabs = [...document.querySelectorAll<HTMLElement>('[role=tab]')];
+    const tab = tabs.find(({ textContent }) => textContent === name)!;
+    await act(async () => tab.dispatchEvent(new MouseEvent('mousedown', { bubbles: true })));
+    await act(async () => tab.click());
+  };
+  await goTo('Browsers');
+  expect(document.body.textContent).toContain('coming soon');
+  await goTo('Account');
+  await press('Save preferences');
+  expect(document.body.textContent).toContain('Full');
+  expect(document.body.textContent).not.toContain('Preferences saved');
+  const values = [...document.querySelectorAll('input')].map(({ value }) => value);
+  expect(values).toContain('Ada Moreau');
+});
+
+test('two switches one after the other are both kept', async () => {
+  fakeBridge({ notifications: { configure: () => {} } });
+  signedIn(<NotificationsTab />);
+  const switches = [...document.querySelectorAll<HTMLElement>('[role=switch]')];
+  for (const one of switches.slice(0, 2)) await act(async () => one.click());
+  expect(readAppSettings('ada')).toMatchObject({
+    desktopNotifications: false,
+    soundEnabled: false,
+    notifyOnError: true,
+  });
+});
+
+test.each([
+  [GmailSection, 'DELETE /gmail/disconnect/7'],
+  [GoogleCalendarSection, 'DELETE /google/calendar/disconnect/7'],
+])(
+  'a Google account that has expired can be disconnected, from its own service',
+  async (Section, request) => {
+    const changes: string[] = [];
+    const lapsed = { id: 7, email: 'ada@example.com', token_status: 'expired' };
+    const apiProxy = async (method: string, path: string) => {
+      if (method !== 'GET') changes.push(`${method} ${path}`);
+      return { success: true, data: { connections: [lapsed] } };
+    };
+    fakeBridge({ tindral: { apiProxy } });
+    signedIn(<Section />);
+    await act(() => vi.advanceTimersByTimeAsync(10));
+    await press('Disconnect');
+    const question = document.querySelector('[role=alertdialog]')!;
+    const confirm = [...question.querySelectorAll('button')].find(
+      ({ textContent }) => textContent === 'Disconnect',
+    )!;
+    await act(async () => confirm.click());
+    expect(changes).toEqual([request]);
+  },
+);

@@ -1,13 +1,10 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useEffect } from 'react';
 import { messageOf } from '../../../bridge/shared/message-of';
 import {
   createCampaign,
   createEmailTemplate,
   deleteCampaign,
   deleteEmailTemplate,
-  getAllGmailConnections,
-  getAllLinkedInConnections,
   listCampaigns,
   listEmailTemplates,
   pauseCampaign,
@@ -18,7 +15,7 @@ import {
 } from '../../app/rest';
 import { useUI, useUIState } from '../../app/ui-state';
 import { useFreshOnReturn } from '../../app/views';
-import { hasGmail, hasLinkedIn } from './connections';
+import { useConnectedServices } from '../../settings';
 import { createRequest, type NewCampaign } from './create-request';
 import { inOwnTime, loadLimits } from './outreach-limits';
 import { type Campaign, readCampaign, readCampaigns, readTemplate, readTemplates } from './records';
@@ -121,35 +118,9 @@ function useChange<Value, Answer>(
   });
 }
 
-/**
- * Whether the user has a Gmail and a LinkedIn account that can send; undefined while that isn't known.
- * Asked again when Settings close, where they are connected.
- */
-export function useConnections() {
-  const { isSettingsOpen } = useUIState();
-  const enabled = useIsInView();
-  const options = { enabled, staleTime: CRED_TTL_MS };
-  const gmail = useQuery({
-    ...options,
-    queryKey: ['sending-accounts', 'gmail'],
-    queryFn: async () => hasGmail(await getAllGmailConnections()),
-  });
-  const linkedIn = useQuery({
-    ...options,
-    queryKey: ['sending-accounts', 'linkedin'],
-    queryFn: async () => hasLinkedIn(await getAllLinkedInConnections()),
-  });
-  const client = useQueryClient();
-  useEffect(() => {
-    if (isSettingsOpen) {
-      return () => void client.invalidateQueries({ queryKey: ['sending-accounts'] });
-    }
-  }, [isSettingsOpen, client]);
-  return {
-    gmail: gmail.isError ? undefined : gmail.data,
-    linkedin: linkedIn.isError ? undefined : linkedIn.data,
-  };
-}
+/** From which accounts something can be sent; undefined while that isn't known. */
+export const useConnections = () =>
+  useConnectedServices({ enabled: useIsInView(), staleTime: CRED_TTL_MS });
 
 export function useFreshCampaigns(): void {
   const client = useQueryClient();

@@ -1,13 +1,19 @@
 // @vitest-environment happy-dom
-import { act } from 'react';
-import { expect, test, vi } from 'vitest';
+import { act, useEffect } from 'react';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { QueryProvider } from '../../app/queries';
 import { fakeBridge, mount } from '../../app/testing';
-import { UIProvider } from '../../app/ui-state';
+import { UIProvider, useUI } from '../../app/ui-state';
 import { CampaignDetailView } from './campaign-detail-view';
 
+function ToCampaigns() {
+  const { setActiveSidebarItem } = useUI();
+  useEffect(() => setActiveSidebarItem('campaigns'), [setActiveSidebarItem]);
+  return null;
+}
+
 /** Shows a campaign; `changes` are the requests that would change something. */
-async function show(status: string) {
+async function show(status: string, asked: string[] = []) {
   const changes: string[] = [];
   const person = (id: string, name: string, state: string) => ({
     ...{ id, name, email: `${id}@example.com`, status: state },
@@ -21,6 +27,7 @@ async function show(status: string) {
     '/campaigns/c/recipients': { recipients: [ada, ben], total: 61 },
   };
   const apiProxy = async (method: string, path: string) => {
+    asked.push(path);
     if (method !== 'GET') {
       changes.push(`${method} ${path}`);
       // The backend takes its time.
@@ -35,6 +42,7 @@ async function show(status: string) {
   const nothing = () => {};
   mount(
     <UIProvider user={{ id: 'maya', email: '' }} send={async () => true}>
+      <ToCampaigns />
       <QueryProvider>
         <CampaignDetailView
           campaignId="c"
@@ -82,4 +90,28 @@ test('a campaign goes only after a second word', async () => {
   expect(changes).toEqual([]);
   await click('Delete');
   expect(changes).toEqual(['DELETE /campaigns/c']);
+});
+
+test('a running campaign is asked twice a minute, less when the backend is in trouble, which is told once', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const asked: string[] = [];
+  await show('active', asked);
+  const askedIn = async (minutes: number) => {
+    const before = asked.length;
+    await act(() => vi.advanceTimersByTimeAsync(minutes * 60_000));
+    return asked.slice(before).filter((path) => path === '/campaigns/c').length;
+  };
+  expect(await askedIn(10)).toBe(20);
+  fakeBridge({
+    tindral: {
+      apiProxy: async (_, path) => {
+        asked.push(path);
+        return { success: false, status: 429 };
+      },
+    },
+  });
+  expect(await askedIn(10)).toBeLessThan(7);
+  expect(log).toHaveBeenCalledOnce();
 });

@@ -81,7 +81,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
           'Ask it anything — find leads, draft emails, prep for calls',
         ),
         'Connects to your calendar, email, and LinkedIn',
-        'Keeps your conversations and recordings on your machine',
+        'Keeps your recordings on your machine',
       ],
     },
     {

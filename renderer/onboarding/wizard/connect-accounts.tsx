@@ -74,7 +74,7 @@ export function useAccountConnections() {
   };
 }
 
-function useConsent(service: 'gmail' | 'calendar', hasAccount: boolean): Connection {
+function useConsent(service: 'gmail' | 'calendar', hasAccount = false): Connection {
   const { connect, isPending, outcome } = useGoogleConsent(service);
   const isConnected = hasAccount || outcome?.kind === 'connected';
   return {

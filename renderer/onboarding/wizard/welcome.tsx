@@ -84,7 +84,7 @@ function Terms(props: { isAccepted: boolean; onChange: (isAccepted: boolean) => 
           <a href={privacyPolicy} target="_blank" rel="noreferrer">
             privacy policy
           </a>
-          . Your conversations are kept on your device.
+          . Your recordings are kept on your device.
         </span>
       }
       checked={props.isAccepted}

@@ -8,7 +8,7 @@ import {
   setPrimaryGmail,
 } from '../../app/rest';
 import { flag, optionalList, reader, text } from '../../app/tolerant';
-import type { Brand } from '../../ui';
+import type { Service } from './accounts-section';
 
 export type GoogleService = 'gmail' | 'calendar';
 
@@ -19,6 +19,7 @@ export interface GoogleAccount {
   isExpired: boolean;
   needsRefresh: boolean;
   isPrimary: boolean;
+  canSend: boolean;
 }
 
 const account = z
@@ -29,6 +30,7 @@ const account = z
     token_status: text,
     needs_refresh: flag,
     is_primary: flag,
+    is_connected: flag,
   })
   .transform(
     (row): GoogleAccount => ({
@@ -37,6 +39,10 @@ const account = z
       isExpired: row.token_status === 'expired',
       needsRefresh: row.needs_refresh,
       isPrimary: row.is_primary,
+      canSend:
+        row.token_status !== 'expired' &&
+        !row.needs_refresh &&
+        (row.is_connected || ['valid', 'active'].includes(row.token_status)),
     }),
   );
 const read = reader(
@@ -49,13 +55,7 @@ const read = reader(
 export const isUsable = ({ isExpired, needsRefresh }: GoogleAccount): boolean =>
   !isExpired && !needsRefresh;
 
-interface Kind {
-  brand: Brand;
-  title: string;
-  text: string;
-  loading: string;
-  empty: { title: string; text: string; action: string };
-  disconnectTitle: string;
+interface Kind extends Service {
   load: (shown: GoogleAccount[] | undefined) => Promise<GoogleAccount[]>;
   disconnect: (id: string) => Promise<unknown>;
   makePrimary: (id: string) => Promise<unknown>;
@@ -64,6 +64,7 @@ interface Kind {
 /** Where the two services differ. */
 export const GOOGLE: Record<GoogleService, Kind> = {
   gmail: {
+    id: 'gmail',
     brand: 'gmail',
     title: 'Gmail',
     text: 'Send emails and campaigns',
@@ -79,6 +80,7 @@ export const GOOGLE: Record<GoogleService, Kind> = {
     makePrimary: setPrimaryGmail,
   },
   calendar: {
+    id: 'calendar',
     brand: 'google-calendar',
     title: 'Google Calendar',
     text: 'Events and meetings',

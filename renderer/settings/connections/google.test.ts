@@ -10,6 +10,7 @@ const account = (id: string, more: Partial<GoogleAccount> = {}): GoogleAccount =
   isExpired: false,
   needsRefresh: false,
   isPrimary: false,
+  canSend: true,
   ...more,
 });
 const primary = { isPrimary: true };

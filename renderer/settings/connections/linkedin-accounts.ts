@@ -7,6 +7,7 @@ export interface LinkedInAccount {
   email: string;
   status: 'connected' | 'expiring' | 'expired' | 'inactive';
   isPrimary: boolean;
+  canSend: boolean;
 }
 
 const account = z
@@ -27,13 +28,14 @@ const account = z
           : row.token_status === 'expiring_soon'
             ? 'expiring'
             : 'connected';
-    const works = status === 'connected' || status === 'expiring';
+    const canSend = status === 'connected' || status === 'expiring';
     return {
       id: row.id,
       name: row.display_name || row.linkedin_email || 'LinkedIn account',
       email: row.linkedin_email,
       status,
-      isPrimary: works && row.is_primary,
+      isPrimary: canSend && row.is_primary,
+      canSend,
     };
   });
 
@@ -43,6 +45,9 @@ export const readLinkedInAccounts = reader(
     .nullish()
     .transform((answer) => answer?.connections ?? []),
 );
+
+/** Whether LinkedIn still takes an account's token. */
+export const readValidity = reader(z.object({ valid: flag }).transform(({ valid }) => valid));
 
 const readLogin = reader(
   z.object({ status: text, message: text, login_token: z.unknown().optional() }).nullish(),

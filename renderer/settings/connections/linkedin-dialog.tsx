@@ -7,6 +7,7 @@ import { useAfter } from '../../app/timers';
 import { Banner, Button, Dialog, TextField } from '../../ui';
 import styles from './dialogs.module.css';
 import { afterCode, afterLogin, type LoginStep } from './linkedin-accounts';
+import { LINKEDIN_KEY } from './use-connected-services';
 
 interface Props {
   open: boolean;
@@ -16,8 +17,6 @@ interface Props {
   /** Called once when an account was linked, before `onClose`. */
   onConnected: () => void;
 }
-
-export const LINKEDIN_KEY = ['connections', 'linkedin'] as const;
 
 /** Long enough to see that it worked. */
 const SUCCESS_MS = 1_200;

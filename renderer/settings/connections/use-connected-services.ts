@@ -1,27 +1,46 @@
-import { useQuery } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { getAllLinkedInConnections } from '../../app/rest';
-import { GOOGLE, type GoogleService, isUsable } from './google-accounts';
+import { GOOGLE, type GoogleAccount, type GoogleService, isUsable } from './google-accounts';
 import { readLinkedInAccounts } from './linkedin-accounts';
-import { LINKEDIN_KEY } from './linkedin-dialog';
 import { googleAccountsKey } from './use-google-consent';
 
-/** For which services the user has an account that works. Unknown counts as none. */
-export function useConnectedServices() {
-  const linkedIn = useQuery({
+export const LINKEDIN_KEY = ['connections', 'linkedin'] as const;
+
+interface Options {
+  enabled?: boolean;
+  staleTime?: number;
+}
+
+export function useLinkedInAccounts(options: Options = {}) {
+  return useQuery({
+    ...options,
     queryKey: LINKEDIN_KEY,
     queryFn: async () => readLinkedInAccounts(await getAllLinkedInConnections()),
   });
+}
+
+export function useGoogleAccounts(service: GoogleService, options: Options = {}) {
+  const queries = useQueryClient();
+  const queryKey = googleAccountsKey(service);
+  return useQuery({
+    ...options,
+    queryKey,
+    queryFn: () => GOOGLE[service].load(queries.getQueryData<GoogleAccount[]>(queryKey)),
+  });
+}
+
+/** For which services the user has an account that works; undefined while that isn't known. */
+export function useConnectedServices(options?: Options) {
+  const linkedIn = useLinkedInAccounts(options);
+  const gmail = useGoogleAccounts('gmail', options);
+  const calendar = useGoogleAccounts('calendar', options);
   return {
-    linkedin: linkedIn.data?.some(({ status }) => status === 'connected') ?? false,
-    gmail: useHasGoogleAccount('gmail'),
-    calendar: useHasGoogleAccount('calendar'),
+    linkedin: known(linkedIn)?.some(({ canSend }) => canSend),
+    gmail: known(gmail)?.some(({ canSend }) => canSend),
+    calendar: known(calendar)?.some(isUsable),
   };
 }
 
-function useHasGoogleAccount(service: GoogleService): boolean {
-  const accounts = useQuery({
-    queryKey: googleAccountsKey(service),
-    queryFn: () => GOOGLE[service].load(undefined),
-  });
-  return accounts.data?.some(isUsable) ?? false;
-}
+/** What was known before a failure may hold no more. */
+const known = <Data>({ data, isError }: { data: Data | undefined; isError: boolean }) =>
+  isError ? undefined : data;

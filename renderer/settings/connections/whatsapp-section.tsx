@@ -99,7 +99,7 @@ function LinkedPhone({
       tone={connected ? 'good' : 'busy'}
       problem={connected ? null : lastError}
     >
-      <Button size="sm" variant="danger" onClick={onDisconnect}>
+      <Button size="sm" onClick={onDisconnect}>
         Disconnect
       </Button>
     </ConnectionRow>

@@ -81,8 +81,8 @@ export function KeyField({ hasKey, isSaving, onSave }: Props) {
       </div>
       <Status check={check} isStored={hasKey && !key} isSwitching={isSaving && !key} />
       <p className={styles.note}>
-        Kept on this computer and sent only to Anthropic. When enabled, API calls go directly to
-        Anthropic.
+        The key is kept on this computer and sent only to Anthropic. Tindral still receives your
+        conversations.
       </p>
     </form>
   );

@@ -16,18 +16,28 @@ import styles from './agent-preferences.module.css';
 
 const KEY = ['agent-preferences'];
 
+/** What was typed and not saved yet. It outlives the tab, so its owner is whoever shows the tabs. */
+export interface PreferencesDraft {
+  typed: Partial<AgentPreferences>;
+  setTyped: (typed: Partial<AgentPreferences>) => void;
+}
+
 /** Whom the agent serves, and how far it may go alone. */
-export function AgentPreferencesSection() {
+export function AgentPreferencesSection(draft: PreferencesDraft) {
   const { user } = useUI();
   const preferences = useQuery({
     queryKey: KEY,
     queryFn: () => loadPreferences(user.firstName),
   });
-  return <QueryView query={preferences}>{(saved) => <PreferencesForm saved={saved} />}</QueryView>;
+  return (
+    <QueryView query={preferences}>
+      {(saved) => <PreferencesForm saved={saved} {...draft} />}
+    </QueryView>
+  );
 }
 
-function PreferencesForm({ saved }: { saved: AgentPreferences }) {
-  const { form, update, isDirty, isSaving, save, report } = usePreferencesForm(saved);
+function PreferencesForm({ saved, ...draft }: PreferencesDraft & { saved: AgentPreferences }) {
+  const { form, update, isDirty, isSaving, save, report } = usePreferencesForm(saved, draft);
   return (
     <>
       <Group title="Identity">
@@ -88,13 +98,12 @@ function PreferencesForm({ saved }: { saved: AgentPreferences }) {
   );
 }
 
-function usePreferencesForm(saved: AgentPreferences) {
+function usePreferencesForm(saved: AgentPreferences, { typed, setTyped }: PreferencesDraft) {
   const queries = useQueryClient();
-  const [edits, setEdits] = useState<Partial<AgentPreferences>>({});
   const [isSaving, setIsSaving] = useState(false);
   const { report, tell, fail, clear } = useReport();
   const changed = Object.fromEntries(
-    Object.entries(edits).filter(([name, text]) => text !== saved[name as keyof AgentPreferences]),
+    Object.entries(typed).filter(([name, text]) => text !== saved[name as keyof AgentPreferences]),
   );
 
   const save = async () => {
@@ -112,8 +121,8 @@ function usePreferencesForm(saved: AgentPreferences) {
     setIsSaving(false);
   };
   return {
-    form: { ...saved, ...edits },
-    update: (patch: Partial<AgentPreferences>) => setEdits({ ...edits, ...patch }),
+    form: { ...saved, ...typed },
+    update: (patch: Partial<AgentPreferences>) => setTyped({ ...typed, ...patch }),
     isDirty: Object.keys(changed).length > 0,
     isSaving,
     save,

@@ -4,11 +4,19 @@ import { useUI } from '../../app/ui-state';
 import { useLeave } from '../../app/use-leave';
 import { Avatar, Badge, Banner, Button } from '../../ui';
 import { Group, Row } from '../group';
-import { AgentPreferencesSection } from '../preferences/agent-preferences-section';
+import {
+  AgentPreferencesSection,
+  type PreferencesDraft,
+} from '../preferences/agent-preferences-section';
 import { VERSION } from '../version';
 import styles from './account-tab.module.css';
 
-export function AccountTab({ signOut }: { signOut: () => Promise<void> }) {
+interface Props {
+  signOut: () => Promise<void>;
+  preferences: PreferencesDraft;
+}
+
+export function AccountTab({ signOut, preferences }: Props) {
   const { email } = useUI().user;
   return (
     <>
@@ -19,7 +27,7 @@ export function AccountTab({ signOut }: { signOut: () => Promise<void> }) {
           <Badge tone="accent">Early Access</Badge>
         </div>
       </Group>
-      <AgentPreferencesSection />
+      <AgentPreferencesSection {...preferences} />
       <Help email={email} />
       <Session signOut={signOut} />
     </>

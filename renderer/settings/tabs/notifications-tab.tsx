@@ -29,8 +29,8 @@ export function NotificationsTab() {
         />
         <SettingSwitch
           name="notifyOnNeedsAttention"
-          label="Needs your input"
-          hint="When a decision requires your approval"
+          label="Missed routines"
+          hint="When a routine could not run at its time"
         />
       </Group>
     </>

@@ -66,11 +66,11 @@ test('a connect that is overtaken ends as the later one does', async () => {
   await expect(pending).rejects.toThrow('Disconnected');
 });
 
-test('two runs at once, with events before the answer and each end told twice', async () => {
+test('two runs at once, one never confirmed, with events before the answer and each end told twice', async () => {
   const { gateway, client, messages } = await start({
     'chat.send': ({ idempotencyKey }, gateway) => {
       say(gateway, String(idempotencyKey), 'assistant', { text: `Hello ${idempotencyKey}` });
-      return {};
+      return idempotencyKey === 'a' ? {} : undefined;
     },
   });
   await client.connect();

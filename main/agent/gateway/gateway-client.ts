@@ -1,4 +1,5 @@
 import type { WireAttachment } from '../../../bridge/agent';
+import { fieldsOf } from '../../../bridge/shared/json';
 import { getMediaDir } from '../media/media-store';
 import { describeFiles } from '../media/outgoing-files';
 import { GatewayConnection } from './gateway-connection';
@@ -9,6 +10,9 @@ import { GATEWAY_PORT } from './gateway-process';
 /** The application's line to the agent: sends its messages, emits what it says and does. */
 export class GatewayClient extends GatewayConnection {
   private readonly events = new GatewayEvents(this);
+
+  /** Runs that the gateway has not confirmed yet, and who waits for that. */
+  private readonly unconfirmed = new Map<unknown, () => void>();
 
   constructor(
     gatewayUrl: string,
@@ -23,12 +27,13 @@ export class GatewayClient extends GatewayConnection {
   }
 
   protected override handleEvent(frame: GatewayEventFrame): void {
+    this.unconfirmed.get(fieldsOf(frame.payload).runId)?.();
     this.events.handle(frame);
   }
 
   /**
-   * Hands a message to the agent and resolves with its run's id once the gateway has it. Events may
-   * come earlier: whoever needs the id before them makes it with `generateRunId`.
+   * Hands a message to the agent and resolves with its run's id once the gateway has it, which is
+   * also sure when the run speaks. Events may come earlier: whoever needs the id before them makes it with `generateRunId`.
    */
   async sendMessage(
     text: string,
@@ -38,12 +43,14 @@ export class GatewayClient extends GatewayConnection {
   ): Promise<{ runId: string }> {
     const images = attachments.filter(({ mimeType }) => mimeType.startsWith('image/'));
     const files = attachments.filter((attachment) => !images.includes(attachment));
-    await this.callGatewayMethod('chat.send', {
+    const heard = new Promise<void>((resolve) => this.unconfirmed.set(runId, resolve));
+    const sent = this.callGatewayMethod('chat.send', {
       message: text + describeFiles(files, this.mediaDir()),
       sessionKey,
       idempotencyKey: runId,
       ...(images.length > 0 && { attachments: images }),
     });
+    await Promise.race([sent, heard]).finally(() => this.unconfirmed.delete(runId));
     return { runId };
   }
 

@@ -52,6 +52,27 @@ test("a run's messages reach its conversation until its result is there", () => 
   expect(registry.runningTaskIds()).toEqual([]);
 });
 
+test('a run that fails and is tried again still belongs to its conversation', () => {
+  registry.bind('r', 'x');
+  client.emit('message', { type: 'error', content: 'Overloaded', runId: 'r' });
+  client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1 });
+  expect(registry.runningTaskIds()).toEqual(['x']);
+  client.emit('message', { type: 'result', content: 'Here', runId: 'r' });
+  expect(sent.map(([, { sessionKey }]) => sessionKey)).toEqual(['x', 'x', 'x']);
+  expect(registry.runningTaskIds()).toEqual([]);
+});
+
+test('of a stopped run only the last word is still heard', () => {
+  const sessionKey = '10000000-0000-4000-8000-000000000000';
+  registry.bind('r', sessionKey);
+  registry.releaseTask(sessionKey);
+  client.emit('message', { type: 'progress', content: 'Late', runId: 'r', sessionKey });
+  client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1, sessionKey });
+  expect([sent, registry.runningTaskIds()]).toEqual([[], []]);
+  client.emit('message', { type: 'result', content: 'Stopped.', runId: 'r', sessionKey });
+  expect(sent).toHaveLength(1);
+});
+
 test('a text that only reports progress sends the progress and no message', () => {
   registry.bind('r', 'x');
   const content = '<<tindral:lead_progress:{"found":3}>>';

@@ -68,7 +68,8 @@ export class EventForwarding {
     debugLog(`[IPC] Agent run ended: type=${type} runId=${runId}`);
     if (!runId) return;
     this.texts.delete(runId);
-    this.deps.registry.release(runId);
+    if (type === 'error') this.deps.registry.releaseFailed(runId);
+    else this.deps.registry.release(runId);
     this.deps.jobs.noteRunEnd(sessionKey);
   }
 
@@ -76,8 +77,11 @@ export class EventForwarding {
     if (!runId) return isTaskId(sessionKey) ? sessionKey : undefined;
     // A last word can still come out of a socket whose other end is gone.
     if (this.lost.has(runId)) return undefined;
+    // What was still on its way when the user stopped the run would only look like work.
+    if (type === 'progress' && this.deps.registry.wasStopped(runId)) return undefined;
     const taskId = this.deps.registry.resolve(runId, sessionKey);
-    if (!taskId && !this.orphans.has(runId)) {
+    // A session that has a name is the agent's own, where routines run.
+    if (!taskId && !sessionKey && !this.orphans.has(runId)) {
       console.warn('[TaskRuns] Dropping orphan message', { runId, type, sessionKey });
       makeRoom(this.orphans);
       this.orphans.add(runId);
@@ -101,11 +105,13 @@ export class EventForwarding {
 
   private forwardToolCall(event: ToolCallEvent): void {
     const { runId, tool, input, output } = event;
+    const { registry } = this.deps;
+    if (registry.wasStopped(runId)) return;
     traceLog(
       `[LeadProgress] Tool-call: tool=${tool} input=${briefText(input, 200)} output=${briefText(output, 200)}`,
     );
     // The gateway's tool stream doesn't say whose run it is.
-    const sessionKey = this.deps.registry.taskOf(runId) ?? event.sessionKey;
+    const sessionKey = registry.resolve(runId, event.sessionKey) ?? event.sessionKey;
     if (isTaskId(sessionKey)) this.deps.jobs.noteToolCall(sessionKey, event);
     this.deps.send('agent:tool-call', { ...event, sessionKey });
   }

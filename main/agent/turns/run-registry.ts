@@ -1,3 +1,5 @@
+import { makeRoom } from '../make-room';
+
 const TASK_RUN_IDLE_MS = 600_000;
 /** The same for a run that may have ended while nobody could hear it. */
 const DOUBTED_RUN_IDLE_MS = 60_000;
@@ -25,6 +27,9 @@ export class RunRegistry {
   /** Hears of each conversation whose run was given up, since it was not heard of for long. */
   onExpired: ((taskId: string) => void) | undefined;
   private readonly runs = new Map<string, Run>();
+  /** The conversations of runs that failed: each may be tried again. */
+  private readonly failed = new Map<string, string>();
+  private readonly stopped = new Set<string>();
   private readonly pendingSends = new Map<string, number>();
   private sweep: NodeJS.Timeout | undefined;
 
@@ -58,16 +63,36 @@ export class RunRegistry {
    */
   resolve(runId: string, sessionKey: string | undefined): string | undefined {
     const known = this.taskOf(runId);
-    if (known || !isTaskId(sessionKey)) return known;
-    this.bind(runId, sessionKey);
-    return sessionKey;
+    if (known) return known;
+    const taskId = this.failed.get(runId) ?? (isTaskId(sessionKey) ? sessionKey : undefined);
+    if (taskId) this.bind(runId, taskId);
+    return taskId;
+  }
+
+  /** Whether the user has stopped a run: it has no more to say than its last word. */
+  wasStopped(runId: string): boolean {
+    return this.stopped.has(runId);
+  }
+
+  /** A run has failed, but the gateway may try it again by itself. */
+  releaseFailed(runId: string): void {
+    const run = this.runs.get(runId);
+    makeRoom(this.failed);
+    if (run) this.failed.set(runId, run.taskId);
+    this.release(runId);
   }
 
   release(runId: string): void {
     this.releaseWhere((id) => id === runId);
   }
 
+  /** The user has stopped a conversation. */
   releaseTask(taskId: string): void {
+    for (const [runId, run] of this.runs) {
+      if (run.taskId !== taskId) continue;
+      makeRoom(this.stopped);
+      this.stopped.add(runId);
+    }
     this.releaseWhere((_id, run) => run.taskId === taskId);
   }
 

@@ -97,3 +97,10 @@ test('a message far back in a conversation is brought into view', async () => {
   const asked = sent().getByText('Write a long reply');
   await expect.poll(async () => (await asked.boundingBox())?.y).toBeGreaterThan(0);
 });
+
+test('the menu of conversations opens what was typed', async () => {
+  await button(/^Write a long/i).click();
+  await user.page.getByRole('combobox', { name: 'Search tasks' }).fill('open your browser');
+  await user.page.keyboard.press('Enter');
+  await sent().getByText('Open your browser').waitFor();
+});

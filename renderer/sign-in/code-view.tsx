@@ -29,8 +29,9 @@ export function CodeView({ email, resend, onSuccess, onBack }: Props) {
     if (code.length !== CODE_LENGTH) return;
     void check.run(async () => {
       const answer = await window.api.auth.verifyOtp(email, code);
-      if (!answer.success) return answer.error || AUTH_LABELS.VERIFICATION_FAILED;
-      onSuccess(answer.user);
+      if (answer.success) return void onSuccess(answer.user);
+      field.current?.select();
+      return answer.error || AUTH_LABELS.VERIFICATION_FAILED;
     });
   };
 

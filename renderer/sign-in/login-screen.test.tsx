@@ -128,12 +128,15 @@ test('fields keep the focus and their text while a sign-in is on its way', async
 });
 
 test('the code takes six digits of whatever is typed', async () => {
+  auth.verifyOtp.mockResolvedValueOnce({ success: false, error: 'Wrong code' });
   auth.verifyOtp.mockResolvedValue({ success: true, user: ada });
   await reachCodeView();
   type('000000', '12-3 a45');
   expect(button('Verify').disabled).toBe(true);
   type('000000', '12-3 a45678');
   expect(field('000000').value).toBe('123456');
+  await press('Verify');
+  expect(field('000000').selectionEnd).toBe(6);
   await press('Verify');
   expect(auth.verifyOtp).toHaveBeenCalledWith(ada.email, '123456');
   expect(onLoginSuccess).toHaveBeenCalledWith(ada);

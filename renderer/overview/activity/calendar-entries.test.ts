@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import type { Work } from '../../chat';
 import {
   durationOf,
+  entriesOf,
   getMonthDates,
   getTasksForView,
   move,
@@ -46,6 +48,29 @@ test('days, weeks and months begin with the newest', () => {
   expect(shown('week', new Date(2026, 2, 4))).toEqual(['Saturday', 'Sunday, later', 'Sunday']);
   expect(shown('month', new Date(2026, 2, 31), 'SUN')).toEqual(['Sunday, later', 'Sunday']);
   expect(shown('month', new Date(2026, 2, 31), '  ')).toHaveLength(4);
+});
+
+test('a conversation stands beside the work in it only if that began on another day', () => {
+  const talk = (id: string, createdAt: Date) => ({
+    id,
+    name: id,
+    createdAt: createdAt.toISOString(),
+    updatedAt: createdAt.toISOString(),
+    messageCount: 2,
+    hasUnread: false,
+  });
+  const work: Work = {
+    ...entry('leads', new Date(2026, 2, 3, 9)),
+    conversationId: 'same day',
+    requestId: 'm1',
+    type: 'research',
+    updatedAt: new Date(2026, 2, 3, 9),
+  };
+  const talks = [talk('same day', new Date(2026, 2, 3, 8)), talk('other', new Date(2026, 2, 3, 8))];
+  const ids = (all: Work[]) => entriesOf(all, talks, new Set()).map(({ id }) => id);
+  expect(ids([work])).toEqual(['leads', 'other']);
+  const later = { ...work, startedAt: new Date(2026, 2, 4, 9) };
+  expect(ids([later])).toEqual(['leads', 'same day', 'other']);
 });
 
 test('a month is shown in whole weeks, and the next one follows even a 31st', () => {

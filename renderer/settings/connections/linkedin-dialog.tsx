@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { CircleCheck } from 'lucide-react';
-import { type FormEvent, type ReactNode, useRef, useState } from 'react';
+import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { loginLinkedIn, verifyLinkedInCode } from '../../app/rest';
 import { useAfter } from '../../app/timers';
@@ -169,8 +169,13 @@ function Step({ lead, error, onSubmit, actions, children }: StepProps) {
     event.preventDefault();
     void onSubmit();
   };
+  const form = useRef<HTMLFormElement>(null);
+  // What was refused is typed anew: the password, or the code.
+  useEffect(() => {
+    if (error) [...(form.current?.querySelectorAll('input') ?? [])].at(-1)?.select();
+  }, [error]);
   return (
-    <form className={styles.form} onSubmit={submit}>
+    <form ref={form} className={styles.form} onSubmit={submit}>
       <p className={styles.lead}>{lead}</p>
       {error && <Banner tone="error">{error}</Banner>}
       {children}

@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream';
 import Papa from 'papaparse';
+import { decodeText } from './decode-text';
 
 /** Small enough that whatever else the process does goes on between two pieces. */
 const PIECE_LENGTH = 1024 * 1024;
@@ -47,21 +48,4 @@ function wrongSeparator([only = '', ...others]: string[]): string | undefined {
   const found = others.length === 0 && /[;\t]/.exec(only)?.[0];
   if (!found) return undefined;
   return `This file has ${found === ';' ? 'semicolons' : 'tabs'} between its columns instead of commas. Save it as CSV with commas and pick it again: Google Sheets always writes commas, and Excel does once your system's list separator is a comma.`;
-}
-
-/** What Windows-1252 has where Latin-1 has control characters; Node's own decoder leaves those. */
-const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
-
-/** Spreadsheets save in UTF-8, in UTF-16 with a mark at the beginning, or as Windows always did. */
-function decodeText(bytes: Uint8Array): string {
-  const [first, second] = bytes;
-  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
-  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes);
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
-  } catch {
-    return Buffer.from(bytes)
-      .toString('latin1')
-      .replace(/[\x80-\x9f]/g, (sign) => WINDOWS_SIGNS[sign.charCodeAt(0) - 0x80]!);
-  }
 }

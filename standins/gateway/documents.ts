@@ -1,5 +1,6 @@
 import { strFromU8, unzipSync } from 'fflate';
 import { extractText, getDocumentProxy } from 'unpdf';
+import { decodeText } from '../../bridge/shared/decode-text';
 
 /** The text of a document, as a model can read it. */
 export async function readDocument(bytes: Buffer, type: string): Promise<string> {
@@ -13,7 +14,7 @@ export async function readDocument(bytes: Buffer, type: string): Promise<string>
     case 'xlsx':
       return readExcel(bytes);
     case 'csv':
-      return bytes.toString('utf8');
+      return decodeText(bytes);
     default:
       throw new Error('Only PDF, Word, Excel and CSV documents can be read.');
   }

@@ -146,15 +146,15 @@ test('images travel beside a message, files inside it', async () => {
   const { gateway, client } = await start();
   await client.connect();
   const image = { mimeType: 'image/png', fileName: 'a.png', content: 'AAAA' };
-  const base64 = (text: string) => Buffer.from(text).toString('base64');
+  const base64 = (text: string) => Buffer.from(text, 'latin1').toString('base64');
   await client.sendMessage('Look', 'one', [
     image,
-    { mimeType: 'text/csv', fileName: 'a.csv', content: base64('x\n```\ny') },
+    { mimeType: 'text/csv', fileName: 'a.csv', content: base64('x\n```\nü') },
     { mimeType: 'application/pdf', content: base64('p'.repeat(1536)) },
   ]);
   const [sent] = gateway.sent('chat.send');
   expect(sent?.attachments).toEqual([image]);
   expect(sent?.message).toMatch(
-    /^Look\n\n\[Attached: a\.csv\]\n````\nx\n```\ny\n````\n\n\[Attached file: application\/pdf\]\nFile saved at: \/media\/[0-9a-f]{64}\.pdf\n\(2 KB, application\/pdf\)$/,
+    /^Look\n\n\[Attached: a\.csv\]\n````\nx\n```\nü\n````\n\n\[Attached file: application\/pdf\]\nFile saved at: \/media\/[0-9a-f]{64}\.pdf\n\(2 KB, application\/pdf\)$/,
   );
 });

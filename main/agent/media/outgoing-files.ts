@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { WireAttachment } from '../../../bridge/agent';
+import { decodeText } from '../../../bridge/shared/decode-text';
 import { mediaFileName } from './media-files';
 
 /** What a message says about the files that come with it: text in full, others by their place. */
@@ -12,7 +13,7 @@ function describeFile({ mimeType, fileName, content }: WireAttachment, mediaDir:
   if (typeof content !== 'string') return `[Attached file: ${label} — could not read content]`;
   const bytes = Buffer.from(content, 'base64');
   if (mimeType === 'text/csv' || mimeType === 'text/plain') {
-    const text = bytes.toString('utf8');
+    const text = decodeText(bytes);
     const fence = fenceFor(text);
     return `[Attached: ${label}]\n${fence}\n${text}\n${fence}`;
   }

@@ -49,8 +49,8 @@ const UIStateContext = createContext<State | null>(null);
 
 interface Props {
   user: AuthUser;
-  /** Sends a prompt, or runs a skill, in the open conversation; false when it was refused. */
-  send: (prompt: string | RunnableSkill) => Promise<boolean>;
+  /** Sends a prompt, or runs a skill, in a fitting conversation; false when it was refused. */
+  send: (prompt: string | RunnableSkill, isApart?: boolean) => Promise<boolean>;
   /** Whether there is such a panel. Names come from links, too. */
   isPanel?: (name: string) => boolean;
   children: ReactNode;
@@ -84,10 +84,13 @@ function createActions(
   return {
     /** Who is signed in. */
     user,
-    /** Sends a prompt, or runs a skill, in the open conversation and shows that. */
-    sendMessage(prompt: string | RunnableSkill) {
+    /**
+     * Sends a prompt, or runs a skill, and shows its conversation: the open one, unless the agent is at work
+     * there. What is apart from everything before always begins a new one.
+     */
+    sendMessage(prompt: string | RunnableSkill, isApart = false) {
       set({ activeSidebarItem: 'chat', ...UNCOVERED });
-      void send(prompt);
+      void send(prompt, isApart);
     },
     /** A name that names nothing changes nothing. */
     setActiveSidebarItem(name: SidebarItemId) {

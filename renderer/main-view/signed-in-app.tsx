@@ -30,9 +30,9 @@ export function SignedInApp(props: SignedInAppProps) {
 
 function AppContent(props: SignedInAppProps) {
   useDesktopAnalytics();
-  const { send } = useChat();
+  const { ask } = useChat();
   return (
-    <UIProvider user={props.user} send={send} isPanel={isPanel}>
+    <UIProvider user={props.user} send={ask} isPanel={isPanel}>
       <Screen {...props} />
       <NoticeLine />
     </UIProvider>

@@ -72,7 +72,7 @@ function Page({ children }: { children: React.ReactNode }) {
 function Inside({ children }: { children: React.ReactNode }) {
   chat = useChat();
   return (
-    <UIProvider user={user} send={chat.send}>
+    <UIProvider user={user} send={chat.ask}>
       {children}
       <Notice />
     </UIProvider>

@@ -17,12 +17,16 @@ export class RunTools {
     this.hasEvents = true;
   }
 
+  /** The gateway names a tool that the run uses, though not as an event. */
+  noteUse(tool: string): void {
+    this.usesBrowser ||= isBrowserTool(tool);
+  }
+
   /** Whether a hint of a tool is news; the same one with the same input is so once. */
   isNews({ tool, input }: ToolCall): boolean {
     const key = `${tool}-${briefJson(input ?? '', 100)}`;
     if (this.hasEvents || this.reported.has(key)) return false;
     this.reported.add(key);
-    this.usesBrowser ||= isBrowserTool(tool);
     return true;
   }
 

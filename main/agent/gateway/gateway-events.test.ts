@@ -80,7 +80,8 @@ test('a tool call is reported as it starts and with its output, in short words t
 test('hints of tools in text and log count once, and only while the gateway reports none', () => {
   const calls = () =>
     heard.flatMap(([name, { tool, target }]) => (name === 'tool-call' ? [[tool, target]] : []));
-  const talk = 'We type a lot, calling customers. Let me use the web_search tool. ';
+  const talk =
+    'We type a lot, using click_rate. [Tool: web_search] Let me use the web_search tool. ';
   agent('lifecycle', { phase: 'start' });
   agent('assistant', { text: talk });
   agent('assistant', { text: `${talk}Then I will click "Prices". ` });
@@ -98,7 +99,7 @@ test('hints of tools in text and log count once, and only while the gateway repo
   agent('tool', { name: 'browser', args: { action: 'click', elementName: 'Buy' } });
   heard = [];
   events.noteToolStart('r', 'browser', 'call-3');
-  agent('assistant', { text: 'Let me use the web_fetch tool. ' });
+  agent('assistant', { text: '[Tool: web_fetch] ' });
   expect(calls()).toEqual([]);
 });
 

@@ -96,7 +96,7 @@ export class GatewayEvents {
 
   /** A tool that the gateway's log tells of: not each start comes over the socket. */
   noteToolStart(runId: string, tool: string, toolCallId: string): void {
-    if (this.runs.has(runId)) this.reportHint({ runId }, { tool, input: { toolCallId } });
+    if (this.runs.has(runId)) this.reportUse({ runId }, { tool, input: { toolCallId } });
   }
 
   private handleAgent(payload: AgentEventPayload): void {
@@ -106,7 +106,7 @@ export class GatewayEvents {
     const tool = firstText(data.name, data.tool);
     if (tool && payload.stream !== 'tool') {
       const { input, output } = data;
-      this.reportHint(payload, { tool, input, output });
+      this.reportUse(payload, { tool, input, output });
     }
     switch (payload.stream) {
       case 'assistant':
@@ -168,6 +168,11 @@ export class GatewayEvents {
   /** A run that failed may be tried again, say with another model, and then has a result to give. */
   private goOn(runId: string): void {
     this.ended.delete(runId);
+  }
+
+  private reportUse(payload: RunEvent, call: ToolCall): void {
+    this.runOf(payload.runId).tools.noteUse(call.tool);
+    this.reportHint(payload, call);
   }
 
   private reportHint(payload: RunEvent, call: ToolCall): void {

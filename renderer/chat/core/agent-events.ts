@@ -58,8 +58,12 @@ export class AgentEvents {
       const end = type === 'progress' ? undefined : wasStopped(event) ? 'stopped' : type;
       this.tell.onRun(sessionKey, runId, { end });
     }
-    if (type === 'progress') return;
-    if (type === 'result' && !wasStopped(event) && this.isUnanswered(sessionKey)) {
+    if (type === 'progress') {
+      // One that had failed is tried again, and may fail again.
+      if (runId) this.ended.delete(runId);
+      return;
+    }
+    if (type === 'result' && !wasStopped(event) && this.isUnanswered(sessionKey, runId)) {
       this.tell.onSilentEnd(sessionKey);
     }
     if (runId) this.end(runId, type);
@@ -111,8 +115,10 @@ export class AgentEvents {
     } else this.conversations.markUnread(taskId);
   }
 
-  private isUnanswered(taskId: string): boolean {
-    return this.transcripts.of(taskId).value.at(-1)?.type === 'user';
+  /** The user may have asked for something else since the run spoke. */
+  private isUnanswered(taskId: string, runId = ''): boolean {
+    const { value } = this.transcripts.of(taskId);
+    return value.at(-1)?.type === 'user' && !runMessage(value, runId);
   }
 
   /**

@@ -314,6 +314,10 @@ test('the gateway dies in mid-reply: the text stays, the composer is free', asyn
 test('a failed run leaves what it had written', async () => {
   const window = await TestWindow.connected();
   window.main.says(window.open, 'run-1', 'Half a reply');
+  window.main.says(window.open, 'run-1', 'Overloaded', { type: 'error' });
+  window.main.says(window.open, 'run-1', 'Half a reply again');
+  expect(window.lines()).toEqual(['progress: Half a reply again']);
+  window.main.says(window.open, 'run-1', 'Half a reply');
   window.main.says(window.open, 'run-1', 'Agent error', { type: 'error' });
   window.main.says(window.open, 'run-2', 'All of it');
   window.main.says(window.open, 'run-2', '', { type: 'result' });
@@ -385,6 +389,12 @@ test('a run that ends without a word or an action says so, unless it was stopped
   await chat.send('Well?');
   main.says(window.open, 'run-1', '', { type: 'result' });
   expect(window.lines()).toEqual(['user: Well?', expect.stringMatching(/without a reply/)]);
+
+  await chat.send('Go on');
+  main.says(window.open, 'run-3', 'I do.');
+  await chat.send('And more');
+  main.says(window.open, 'run-3', 'I do.', { type: 'result' });
+  expect(window.lines().at(-1)).toBe('user: And more');
 
   await chat.send('And now?');
   await chat.stop();

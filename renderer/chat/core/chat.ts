@@ -194,6 +194,16 @@ export class Chat {
     return isSent;
   };
 
+  /**
+   * Sends what is asked outside the chat: in the open conversation, unless the agent is at work there or the
+   * question begins something else.
+   */
+  readonly ask = (message: string | RunnableSkill, isApart = false): Promise<boolean> => {
+    const taskId = this.conversations.activeTaskId.value;
+    if (isApart || (taskId && this.isAtWork(taskId))) this.conversations.createTask();
+    return this.send(message);
+  };
+
   /** Runs a routine now, in its own conversation, and opens that. */
   readonly runRoutine = async ({ id, name }: Routine): Promise<void> => {
     const taskId = conversationOf(id);

@@ -140,7 +140,7 @@ function AskForm({ meeting }: { meeting: MeetingRecord }) {
     const { title, created_at } = meeting;
     const day = new Date(created_at).toLocaleDateString(undefined, { dateStyle: 'medium' });
     const name = `"${title || UNTITLED}"${created_at && ` of ${day}`}`;
-    sendMessage(`About my meeting ${name}: ${question.trim()}`);
+    sendMessage(`About my meeting ${name}: ${question.trim()}`, true);
     setQuestion('');
   };
   return (

@@ -103,7 +103,7 @@ test('it goes on by itself, by key and after a prompt, whose answer one sees fir
   pass(180);
   expect(step()).toContain('step 2 of 19');
   act(() => button('Who should I follow up with today?').click());
-  expect(send).toHaveBeenCalledWith('Who should I follow up with today?');
+  expect(send).toHaveBeenCalledWith('Who should I follow up with today?', false);
   pass(2_900);
   expect(step()).toContain('step 2 of 19');
   pass(100);
@@ -125,6 +125,7 @@ test('its last button sends what it says, also with Enter, and the chat stays in
   press('Enter', button('Find 5 leads for me'));
   expect(send).toHaveBeenCalledExactlyOnceWith(
     'Find 5 new leads that match my ideal customer profile',
+    false,
   );
   expect(onStop).toHaveBeenCalledOnce();
   expect(shown()).toBe('chat');

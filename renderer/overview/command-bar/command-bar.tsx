@@ -28,7 +28,6 @@ import {
 import { runRoutine, useRoutines } from '../../routines';
 import { useSkills } from '../../skills';
 import { Palette, type PaletteRow } from '../../ui';
-import { useAsk } from '../use-ask';
 import { type CommandItem, matches } from './commands';
 import { useConversationSearch } from './use-conversation-search';
 
@@ -79,7 +78,7 @@ const rowOf = ({ id, label, subtitle, icon, shortcut, isCurrent, action }: Comma
   }) satisfies PaletteRow;
 
 function useQuickActions(): CommandItem[] {
-  const ask = useAsk();
+  const { sendMessage: ask } = useUI();
   const item = (id: string, label: string, subtitle: string, icon: ReactNode, prompt: string) => ({
     id,
     label,

@@ -2,7 +2,6 @@ import { useNow } from '../../app/timers';
 import { useUI } from '../../app/ui-state';
 import { useActionHistory, useConnection } from '../../chat';
 import { useRoutines } from '../../routines';
-import { useAsk } from '../use-ask';
 import { ConnectionCard } from './connection-card';
 import styles from './dashboard-home.module.css';
 import { getGreeting } from './greetings';
@@ -20,7 +19,7 @@ export function DashboardHome() {
 }
 
 function Dashboard() {
-  const ask = useAsk();
+  const { sendMessage: ask } = useUI();
   const { routines = [], runs = [], isRunning = false } = useRoutines().data ?? {};
   const actions = useActionHistory();
   // The window may stand open over night.

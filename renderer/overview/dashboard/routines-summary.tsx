@@ -2,7 +2,6 @@ import { Check, ChevronRight, Clock } from 'lucide-react';
 import type { Routine } from '../../../bridge/routines';
 import { useUI } from '../../app/ui-state';
 import { counted } from '../../app/words';
-import { useAsk } from '../use-ask';
 import styles from './dashboard-home.module.css';
 
 interface Props {
@@ -15,7 +14,7 @@ interface Props {
 /** How the routines stand, in a few words, or the way to the first one. */
 export function RoutinesSummary({ routines, isRunning, doneToday }: Props) {
   const ui = useUI();
-  const ask = useAsk();
+  const { sendMessage: ask } = useUI();
   if (!routines) {
     return (
       <button

@@ -1,9 +1,9 @@
 import { Check } from 'lucide-react';
 import type { RoutineRunResult } from '../../../bridge/routines';
 import { timeAgo } from '../../app/relative-time';
+import { useUI } from '../../app/ui-state';
 import type { ActionHistoryEntry } from '../../chat';
 import { Badge } from '../../ui';
-import { useAsk } from '../use-ask';
 import styles from './dashboard-home.module.css';
 
 const SHOWN_ACTIONS = 3;
@@ -15,7 +15,7 @@ interface Props {
 
 /** What has been done today. A click asks the agent about it. */
 export function TodayCard({ runs, actions }: Props) {
-  const ask = useAsk();
+  const { sendMessage: ask } = useUI();
   if (runs.length + actions.length === 0) return null;
   return (
     <section aria-labelledby="today">

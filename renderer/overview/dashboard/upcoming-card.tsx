@@ -4,7 +4,6 @@ import type { Routine, RoutineRunResult } from '../../../bridge/routines';
 import { formatScheduleLabel } from '../../../bridge/shared/schedule';
 import { useUI } from '../../app/ui-state';
 import { Badge, Button } from '../../ui';
-import { useAsk } from '../use-ask';
 import styles from './dashboard-home.module.css';
 
 interface Props {
@@ -62,7 +61,7 @@ function Details({
   lastRun: RoutineRunResult | undefined;
 }) {
   const ui = useUI();
-  const ask = useAsk();
+  const { sendMessage: ask } = useUI();
   const explain = `What is the "${name}" scheduled job? Explain what it does, when it runs, and what I should expect from it.`;
   return (
     <div className={styles.details}>

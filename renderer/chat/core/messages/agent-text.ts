@@ -15,7 +15,9 @@ export function filterExtensionReferences(text: string): string {
     if (sentence.length > LONGEST_ADVICE) return sentence;
     // What follows such advice belongs to it: "Let me know when the tab is attached."
     isAdvice =
-      (SUBJECT.test(sentence) && ADVICE.some((pattern) => pattern.test(sentence))) ||
+      (SUBJECT.test(sentence) &&
+        !SOMEBODY_ELSES.test(sentence) &&
+        ADVICE.some((pattern) => pattern.test(sentence))) ||
       (isAdvice && !NAMED.test(sentence));
     return isAdvice
       ? REWRITES.reduce((said, [pattern, better]) => said.replace(pattern, better), sentence)
@@ -41,9 +43,12 @@ const NAMED = /extension/i;
 
 /** What any such advice is about: most sentences need no closer look. */
 const SUBJECT = /extension|relay|icon|\btab\b/i;
+/** A maker or a quoted name follows. */
+const SOMEBODY_ELSES =
+  /(?:[Ee]xtension|[Rr]elay)(?: icon)? (?:(?:from|by|of|for|called|named) (?!Chrome|Google|Moltbot|Tindral)[A-Z]|(?:called |named )?["“*])/;
 const ADVICE: readonly RegExp[] = [
   // The agent's own, by name.
-  /browser relay|(?:tindral|moltbot) extension/i,
+  /(?:the|my|our|moltbot|tindral) browser relay|(?:tindral|moltbot) extension/i,
   // An order to the reader, about an extension that is nobody else's.
   /(?:^[^a-z]*|please |you(?:'ll| will| can| should| must)? (?:need to |have to )?|then |just |first,? )(?:install|click|enable|attach|look for|pin|open)\b(?: on)? (?:the |a |our )?(?:(?:chrome|browser) )?(?:extension|tab\b|icon)/i,
   /(?:^[^a-z]*|please |then )(?:click|look for)(?: on)? the .*?icon.*? toolbar/i,

@@ -16,11 +16,16 @@ export function runMessage(messages: Messages, runId: string): AgentMessage | un
 
 /** Writes what the agent says into its run's message, which the first words bring into being. */
 export function withAgentText(
-  messages: Messages,
+  before: Messages,
   event: AgentMessageEvent,
   text: string,
   now: number,
 ): Messages {
+  const failureId = `${event.runId} failure`;
+  // A run that goes on after a failure was tried again.
+  const messages = before.some(({ id }) => id === failureId)
+    ? before.filter(({ id }) => id !== failureId)
+    : before;
   const known = event.runId ? runMessage(messages, event.runId) : undefined;
   if (!known) return text.trim() ? [...messages, newAgentMessage(event, text, now)] : messages;
 
@@ -28,7 +33,7 @@ export function withAgentText(
   if (event.type === 'error' && known.content.trim()) {
     const ended = replace(messages, { ...known, status: 'result', interrupted: true });
     return text.trim()
-      ? [...ended, { ...newAgentMessage(event, text, now), id: crypto.randomUUID() }]
+      ? [...ended, { ...newAgentMessage(event, text, now), id: failureId }]
       : ended;
   }
   const keepsText = !text.trim() || (isLabel(event) && known.content.trim());

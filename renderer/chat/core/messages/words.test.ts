@@ -132,6 +132,9 @@ test.each([
     'Their customers install the browser extension and click the icon in the toolbar of Chrome.',
     'Run `install chrome extension` first.',
     'Install their Chrome extension to see prices.',
+    'Install the Chrome extension from HubSpot.',
+    'Click the extension "Lusha" in your toolbar.',
+    'Acme sells a browser relay to testers.',
   ].map((fact): [string, string] => [fact, fact]),
 ])('talk of an extension is put right: %s', (said, expected) => {
   expect(filterExtensionReferences(said)).toBe(expected);

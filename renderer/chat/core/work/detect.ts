@@ -1,6 +1,6 @@
 import type { ToolCallRecord } from '../types';
 import type { ProjectActivity, ProjectStatus, ProjectType } from './project';
-import { addressIn } from './wording';
+import { addressIn, extractProgress } from './wording';
 
 type Calls = readonly Pick<ToolCallRecord, 'tool' | 'input'>[];
 
@@ -23,11 +23,14 @@ const DOING: readonly RegExp[] = [
   /(?:sending|posting|creating|updating|deleting|submitting)\s+(?:the|a|an|\d+)\b/i,
   /(?:sent|posted|created|updated|deleted|submitted)\s+(?:the|a|an|\d+)\b/i,
   /(?:successfully|completed?)\s+(?:sent|posted|created|exported)/i,
-  /\d+\s*(?:of|\/)\s*\d+/,
 ];
 
 export function isTaskStartMessage(text: string, toolCalls: Calls): boolean {
-  return hasTaskToolCalls(toolCalls) || DOING.some((pattern) => pattern.test(text));
+  return (
+    hasTaskToolCalls(toolCalls) ||
+    DOING.some((pattern) => pattern.test(text)) ||
+    extractProgress(text) !== undefined
+  );
 }
 
 const TASK_TYPES: readonly [ProjectType, RegExp][] = [
@@ -46,15 +49,13 @@ interface Sign {
   status?: ProjectStatus;
 }
 
+const UNDER_WAY: Sign = { activity: 'action', status: 'running' };
 const SIGNS: readonly [RegExp, Sign][] = [
   [
     /starting|beginning|initiating|launching|(?:let me|i'll|i will)\s+(?:start|begin)/i,
     { activity: 'info', status: 'starting' },
   ],
-  [
-    /processing|working on|handling|executing|sending|connecting|reaching|\d+\s*(?:of|\/)\s*\d+/i,
-    { activity: 'action', status: 'running' },
-  ],
+  [/processing|working on|handling|executing|sending|connecting|reaching/i, UNDER_WAY],
   [
     /completed|finished|\bdone\b|success|\d+\s+(?:sent|processed|completed)/i,
     { activity: 'milestone' },
@@ -68,5 +69,7 @@ const SIGNS: readonly [RegExp, Sign][] = [
 
 /** What a text says of how the work stands. */
 export function readSign(text: string): Sign | undefined {
-  return SIGNS.find(([pattern]) => pattern.test(text))?.[1];
+  return SIGNS.find(
+    ([pattern, sign]) => pattern.test(text) || (sign === UNDER_WAY && extractProgress(text)),
+  )?.[1];
 }

@@ -38,6 +38,7 @@ const TO_GO_ON = pills(
 /** Likely answers to the last message, if that is the agent's. */
 export function suggestionsFor(last: ChatMessage | undefined): readonly SuggestionPill[] {
   if (last?.type !== 'agent') return [];
+  if (last.status === 'error') return TO_A_FAILURE;
   const text = last.content.trim().toLowerCase();
   const lastSentence = (text.split(/[.!]\s/).at(-1) ?? '').trim();
   const asks = (...words: string[]) => words.some((word) => lastSentence.includes(word));
@@ -47,5 +48,6 @@ export function suggestionsFor(last: ChatMessage | undefined): readonly Suggesti
     if (asks('which', 'what would', 'what do you')) return TO_A_CHOICE;
     return TO_A_QUESTION;
   }
-  return /error|failed|unable to/.test(text) && text.length < 500 ? TO_A_FAILURE : TO_GO_ON;
+  const isFailure = /error|failed|unable to/.test(text) && text.length < 500;
+  return isFailure ? TO_A_FAILURE : TO_GO_ON;
 }

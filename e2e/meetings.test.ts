@@ -30,6 +30,11 @@ test('an event is added, and found again in the month', async () => {
   await button('Create Event').click();
   await user.page.getByText('End time must be after start time').waitFor();
   await user.page.getByLabel('End time').fill('00:40');
+  const events = '/api/v1/google/calendar/events';
+  await user.services.addFault({ kind: 'turned-away', path: events, status: 403 });
+  await user.page.getByPlaceholder('Event title').press('Enter');
+  await button('Grant Write Access').waitFor();
+  await user.services.clearFaults();
   await user.page.getByPlaceholder('Event title').press('Enter');
   await user.page.getByPlaceholder('Event title').waitFor({ state: 'detached' });
 

@@ -98,7 +98,7 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     },
   ],
   [
-    /network|^connection error|^not connected|econnrefused|etimedout|enotfound|fetch failed|socket hang up/i,
+    /network|^connection error|^not connected|econnrefused|etimedout|enotfound|fetch failed|socket hang up|not valid json|unexpected token/i,
     {
       title: 'Lost Connection',
       message: 'Tindral lost its connection for a sec.',

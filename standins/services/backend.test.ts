@@ -325,6 +325,7 @@ test('faults strike the requests they name, as often as they say', async () => {
     ['unauthorized', [401, '{"success":false']],
     ['failure', [200, '{"success":false']],
     ['server-error', [500, '{"success":false']],
+    ['turned-away', [429, '{"detail":"Refus']],
     ['not-json', [200, '<html><body>Down']],
   ] as const;
   for (const [kind, answer] of cases) {

@@ -6,6 +6,7 @@ const KINDS = [
   'refuse-refresh', // the refresh token is no longer valid; other requests are left alone
   'failure', // 200 with {success: false, error}
   'server-error', // 500 with {success: false, error}
+  'turned-away', // `status` with {detail}, as whatever stands before a backend says it
   'not-json', // 200 with a page instead of JSON
   'no-answer', // the request is taken and never answered
   'slow', // the right answer, after `delayMs`
@@ -20,6 +21,8 @@ export interface Fault {
   /** How often it strikes; until cleared when missing. */
   count?: number;
   delayMs?: number;
+  /** 429 when missing. */
+  status?: number;
   error?: string;
 }
 

@@ -149,6 +149,8 @@ function answerFault(fault: Fault, path: string): Reply {
       return path.startsWith('/rest/') ? refuseTableToken() : refuseBackend(401, 'Invalid token');
     case 'refuse-refresh':
       return refuseRefresh();
+    case 'turned-away':
+      return { status: fault.status ?? 429, body: { detail: error } };
     case 'not-json':
       return { status: 200, body: '<html><body>Down for maintenance</body></html>' };
     default:

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { focusManager } from '@tanstack/react-query';
 import { act, useEffect } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { QueryProvider } from '../../app/queries';
@@ -104,6 +105,9 @@ test('a running campaign is asked twice a minute, less when the backend is in tr
     return asked.slice(before).filter((path) => path === '/campaigns/c').length;
   };
   expect(await askedIn(10)).toBe(20);
+  focusManager.setFocused(false);
+  expect(await askedIn(10)).toBe(0);
+  focusManager.setFocused(undefined);
   fakeBridge({
     tindral: {
       apiProxy: async (_, path) => {

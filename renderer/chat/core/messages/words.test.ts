@@ -27,6 +27,8 @@ test.each([
   ['Context length exceeded after 500 messages', 'Conversation Got Too Long'],
   ['connect ECONNREFUSED', 'Lost Connection'],
   ['Connection error.', 'Lost Connection'],
+  [`Unexpected token '<', "<!DOCTYPE"... is not valid JSON`, 'Lost Connection'],
+  ['request ended without sending any chunks', 'No Reply'],
   ['Not connected', 'Lost Connection'],
   ['Connection failed: Gateway service is not running.', 'Warming Up'],
   ['Failed to send message', 'Oops'],

@@ -1,0 +1,20 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { expect, test, vi } from 'vitest';
+import { QueryProvider } from '../../app/queries';
+import { fakeBridge, mount } from '../../app/testing';
+import { EmailTemplateEditor } from './email-template-editor';
+
+test('a change that the backend takes without an answer is saved', async () => {
+  fakeBridge({ tindral: { apiProxy: async () => ({ success: true, data: null }) } });
+  const onSaved = vi.fn();
+  const template = { id: 't', name: 'Hello', channel: 'linkedin', body: 'Hi' } as const;
+  mount(
+    <QueryProvider>
+      <EmailTemplateEditor template={template} onSaved={onSaved} onCancel={() => {}} />
+    </QueryProvider>,
+  );
+  const save = [...document.querySelectorAll('button')].at(-1)!;
+  await act(async () => save.click());
+  await vi.waitFor(() => expect(onSaved.mock.calls[0]?.[0]).toBe('t'));
+});

@@ -1,5 +1,6 @@
 import type { AuthUser } from '../../bridge/sign-in';
 import { useDesktopAnalytics } from '../analytics';
+import { LoadingScreen } from '../app/loading';
 import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
 import { AppProvider, useChat, useIsAgentReserved, useIsReady, useSetup } from '../chat';
@@ -19,7 +20,7 @@ export interface SignedInAppProps {
 export function SignedInApp(props: SignedInAppProps) {
   return (
     <QueryProvider>
-      <AppProvider userId={props.user.id}>
+      <AppProvider userId={props.user.id} placeholder={<LoadingScreen />}>
         <RecordingProvider>
           <AppContent {...props} />
         </RecordingProvider>

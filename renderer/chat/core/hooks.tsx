@@ -7,7 +7,6 @@ import {
   useState,
   useSyncExternalStore,
 } from 'react';
-import { LoadingScreen } from '../../app/loading';
 import { Observable } from '../../app/observable';
 import { useValue } from '../../app/use-value';
 import { Chat } from './chat';
@@ -22,17 +21,20 @@ import { type ActionHistoryEntry, actionHistory, type Work, workOf } from './wor
 
 const ChatContext = createContext<Chat | null>(null);
 
-/** Holds the conversations of one user for everything inside. */
-export function AppProvider({ userId, children }: { userId: string; children: ReactNode }) {
-  // A key of its own for each user, so that nothing of one reaches the next.
-  return (
-    <UserChat key={userId} userId={userId}>
-      {children}
-    </UserChat>
-  );
+interface ProviderProps {
+  userId: string;
+  /** Stands there while the conversations are read. */
+  placeholder?: ReactNode;
+  children: ReactNode;
 }
 
-function UserChat({ userId, children }: { userId: string; children: ReactNode }) {
+/** Holds the conversations of one user for everything inside. */
+export function AppProvider(props: ProviderProps) {
+  // A key of its own for each user, so that nothing of one reaches the next.
+  return <UserChat key={props.userId} {...props} />;
+}
+
+function UserChat({ userId, placeholder, children }: ProviderProps) {
   const [chat, setChat] = useState<Chat>();
   useEffect(() => {
     let end = () => {};
@@ -47,7 +49,7 @@ function UserChat({ userId, children }: { userId: string; children: ReactNode })
       end();
     };
   }, [userId]);
-  return chat ? <ChatContext value={chat}>{children}</ChatContext> : <LoadingScreen />;
+  return chat ? <ChatContext value={chat}>{children}</ChatContext> : placeholder;
 }
 
 async function openChat(userId: string): Promise<Chat> {

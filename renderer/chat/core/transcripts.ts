@@ -24,7 +24,7 @@ export class Transcripts {
   readonly arriving = new Observable<ReadonlySet<string>>(new Set());
   private readonly loaded = new Map<string, Observable<Messages>>();
   private readonly unsaved = new Map<string, Unsaved>();
-  /** Conversations whose earlier part could not be read. */
+  /** Conversations whose earlier part has not been read, or could not be. */
   private readonly incomplete = new Set<string>();
 
   constructor(
@@ -74,17 +74,20 @@ export class Transcripts {
 
   private async fetch(taskId: string, transcript: Observable<Messages>): Promise<void> {
     this.arriving.set(new Set(this.arriving.value).add(taskId));
+    this.incomplete.add(taskId);
     try {
       const archived = await this.storage.fetchTaskMessages(taskId);
+      // Deleted meanwhile.
+      if (this.loaded.get(taskId) !== transcript) return;
       this.incomplete.delete(taskId);
       // Something may have been said meanwhile.
       if (transcript.value.length > 0) this.saveSoon(taskId);
       if (archived.length > 0) transcript.set([...archived, ...transcript.value]);
     } catch (error) {
-      this.incomplete.add(taskId);
       console.error('[Persistence] Failed to load task messages:', error);
+    } finally {
+      this.arriving.set(new Set([...this.arriving.value].filter((id) => id !== taskId)));
     }
-    this.arriving.set(new Set([...this.arriving.value].filter((id) => id !== taskId)));
   }
 
   /** Replaces a transcript by what `change` makes of it, and saves it soon. */
@@ -119,13 +122,9 @@ export class Transcripts {
     const waiting = this.unsaved.get(taskId);
     if (!waiting) return;
     waiting.cancel();
-    if (this.arriving.value.has(taskId)) {
-      // Half of it must not take the place of the whole.
-      this.saveSoon(taskId);
-      return;
-    }
     this.unsaved.delete(taskId);
     const { value } = this.of(taskId);
+    // Half of it must not take the place of the whole.
     if (this.incomplete.has(taskId)) this.storage.saveAdditions(taskId, value);
     else this.storage.saveTaskMessages(taskId, value);
     this.letGo();
@@ -134,8 +133,7 @@ export class Transcripts {
   /** Forgets transcripts that nobody needs now: they are read again when somebody does. */
   letGo(): void {
     for (const [taskId, { value }] of this.loaded) {
-      const isBusy =
-        this.isInUse(taskId) || this.unsaved.has(taskId) || this.arriving.value.has(taskId);
+      const isBusy = this.isInUse(taskId) || this.unsaved.has(taskId);
       const canBeRead = this.storage.isKept(taskId) && !this.incomplete.has(taskId);
       const { length } = value;
       const isWhole = length > 0 && length <= MAX_STORED_MESSAGES;

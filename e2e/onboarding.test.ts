@@ -59,7 +59,7 @@ test('after a restart nobody asks again, and the agent knows what was said', asy
   const { page } = user;
   await button('Settings').click();
   await page.getByRole('region', { name: 'Gmail' }).getByText('sales@fernhollow').waitFor();
-  for (const said of ['Ada', 'Founder', 'find-people', 'larkfield.example'])
+  for (const said of ['Ada', 'Founder', 'Find People', 'larkfield.example'])
     expect(noteOf('SOUL.md')).toContain(said);
   const tourMark = () => localStorage.getItem('tindral_demo_tour_completed');
   expect([await page.evaluate(tourMark), await tourStep(1).count()]).toEqual(['true', 0]);

@@ -100,6 +100,19 @@ test('the notes hold one rule on how far the agent may go, and keep it when they
   expect(rules()).toContain('Autonomy Level: Act Independently**');
 });
 
+test('the agent knows the chosen goals by title, with what was told of them', () => {
+  const goals = ['find-people', 'organize'];
+  const onboarding_data = { goals, goal_followups: { organize: { needs: null, goal: 'Order' } } };
+  initializeBootstrap(dir, user, { profile: { ...data.profile!, onboarding_data } });
+  expect(read('USER.md')).toContain('- **Stay Organized:** Order\n');
+  const told = { findPeopleType: ['Leads', 'Partners'], findPeopleGoal: '50 a month' };
+  applyOnboardingPrefs(dir, { goals, ...told, primaryGoal: 'find-people' });
+  expect(read('USER.md').match(/## Goals\n[^<]*/g)).toEqual([
+    '## Goals\n- **Find People:** Leads; Partners; 50 a month\n- **Stay Organized:** no details given\n',
+  ]);
+  expect(read('SOUL.md')).toContain('- **Primary Goal:** Find People\n');
+});
+
 test('preferences have one place in SOUL.md, wherever its markers were left', () => {
   const block = /<!-- onboarding:start -->\n(.*?)<!-- onboarding:end -->/gs;
   applyOnboardingPrefs(dir, { name: 'nobody reads this' });

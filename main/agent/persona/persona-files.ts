@@ -4,12 +4,14 @@ import { join } from 'node:path';
 import type { AuthUser } from '../../../bridge/sign-in';
 import type { CompleteProfile, OnboardingPrefs } from '../../../bridge/user';
 import { writeFileWhole, writeJsonFile } from '../../shell/write-file';
+import { answersOfProfile } from '../../sign-in/onboarding-answers';
 import { buildAutonomyDirective } from './autonomy';
 import bootstrapTemplate from './bootstrap.md?raw';
+import { buildGoalsSection } from './goals';
 import heartbeat from './heartbeat.md?raw';
 import identity from './identity.md?raw';
 import { putBlock } from './marked-block';
-import { buildOnboardingSection, type PersonaPrefs } from './onboarding';
+import { buildOnboardingSection } from './onboarding';
 import { buildOutreachSection } from './outreach';
 import soulTemplate from './soul.md?raw';
 import { generateUserMd, nameIn, withAnswers } from './user';
@@ -43,7 +45,8 @@ export function initializeBootstrap(
     profile?.display_name?.trim() ||
     [user.firstName, user.lastName].filter(Boolean).join(' ');
   const write = (name: string, text: string) => writeFileWhole(join(workspaceDir, name), text);
-  write('USER.md', generateUserMd(name, profile, icpProfiles ?? []));
+  const userMd = generateUserMd(name, profile, icpProfiles ?? []);
+  write('USER.md', withGoals(userMd, answersOfProfile(profile ?? null)));
   const limits = profile?.onboarding_data?.outreach_settings;
   if (limits) applyOutreachSettings(workspaceDir, limits);
   write('IDENTITY.md', identity);
@@ -64,7 +67,7 @@ export function initializeBootstrap(
 }
 
 /** Puts the user's preferences of today into the agent's notes, in place of earlier ones. */
-export function applyOnboardingPrefs(workspaceDir: string, prefs: PersonaPrefs): void {
+export function applyOnboardingPrefs(workspaceDir: string, prefs: OnboardingPrefs): void {
   const soul = join(workspaceDir, 'SOUL.md');
   const user = join(workspaceDir, 'USER.md');
   if (!existsSync(soul)) {
@@ -84,11 +87,17 @@ export function applyOnboardingPrefs(workspaceDir: string, prefs: PersonaPrefs):
   const done = appended ? 'appended (no prior markers)' : 'updated';
   console.log('[Bootstrap] SOUL.md onboarding section', done);
 
-  if (userMd) writeFileWhole(user, userMd);
+  if (userMd) writeFileWhole(user, withGoals(userMd, prefs));
   const bootstrap = join(workspaceDir, 'BOOTSTRAP.md');
   if (existsSync(bootstrap)) {
     writeFileWhole(bootstrap, callBy(name, bootstrapTemplate, readFileSync(bootstrap, 'utf8')));
   }
+}
+
+/** USER.md with the goals of today, if the answers tell any. */
+function withGoals(userMd: string, answers: OnboardingPrefs): string {
+  const goals = buildGoalsSection(answers);
+  return goals ? putBlock(userMd, 'goals', goals).text : userMd;
 }
 
 /** A note with today's name in the lines that its template has a name in. */

@@ -1,3 +1,4 @@
+import { titleOfGoal } from '../../../bridge/shared/goals';
 import type { IcpProfile, OnboardingPrefs, UserProfile } from '../../../bridge/user';
 
 const NO_NAME = 'User';
@@ -19,7 +20,7 @@ export function generateUserMd(
     ...item('Value Proposition', company?.value_proposition),
     ...item('Website', profile?.company_website),
     ...(autonomy ? ['', '## Working Style', ...item('Autonomy Preference', autonomy)] : []),
-    ...item('Primary Goal', profile?.primary_goal),
+    ...item('Primary Goal', titleOfGoal(profile?.primary_goal ?? '')),
     ...(icpProfiles.length > 0 ? ['', '## Ideal Customer Profiles'] : []),
     ...icpProfiles.flatMap(describeIcp),
   ];
@@ -34,7 +35,7 @@ export function withAnswers(userMd: string, answers: OnboardingPrefs): string {
     ['Role', answers.role],
     ['Website', answers.companyWebsite],
     ['Autonomy Preference', answers.autonomyLevel],
-    ['Primary Goal', answers.primaryGoal],
+    ['Primary Goal', answers.primaryGoal && titleOfGoal(answers.primaryGoal)],
   ];
   return values
     .filter(([, value]) => value !== undefined)

@@ -148,7 +148,15 @@ test('a column is followed until each row is filled', async () => {
   rowsStand({ Mail: 'a@b.c' }, { Mail: null });
   await pass(5_000);
   expect(lastOf('a')).toMatchObject({ enriched: 2, completion: 100, ended: 'finished' });
-  expect(told).toEqual([['a', expect.stringContaining('column "Mail"')]]);
+  expect(told).toEqual([
+    ['a', expect.stringMatching(/column "Mail"[\s\S]*found for 1 of the rows/)],
+  ]);
+});
+
+test('a column is known by the command where the answer is silent about it', () => {
+  const command = `node "$TINDRAL_ENRICH_CLI" enrich --table-id ${table} --column-name 'Work mail'`;
+  jobs.noteToolCall('a', { input: { command }, output: `{"table_id":"${table}"}` });
+  expect(lastOf('a')).toMatchObject({ columnName: 'Work mail' });
 });
 
 test('a column that fills no further is over, and the agent knows how many rows stayed empty', async () => {

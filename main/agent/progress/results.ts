@@ -1,4 +1,5 @@
 import type { EnrichProgressPayload, LeadProgressPayload } from '../../../bridge/agent';
+import { fieldsOf } from '../../../bridge/shared/json';
 
 const MAX_LEAD_ROWS = 25;
 const MAX_ENRICHED_ROWS = 50;
@@ -53,12 +54,14 @@ export function enrichmentResults(
   link: string,
 ): string {
   const isWhole = status === 'completed';
+  const empty = rows.filter((row) => saysNothing(row, columnName)).length;
   return lines(
     `Enrichment completed for dataset ${tableId}, column "${columnName}".`,
     isWhole
       ? 'Status: completed'
       : `Status: stalled (${total - enriched} rows had no public data available)`,
     `Enriched: ${enriched}/${total} rows`,
+    ...(empty > 0 ? [`Nothing was found for ${empty} of the rows.`] : []),
     `Dataset: ${link}`,
     '',
     'Results:',
@@ -68,6 +71,13 @@ export function enrichmentResults(
       ? `Present the updated leads to the user ${AS_TABLE} and the enriched column included. Include the dataset link.`
       : `Present the updated leads to the user ${AS_TABLE}, and include the dataset link. Mention that the empty rows had no public data available for this column, which is normal for private individuals and smaller companies.`,
   );
+}
+
+/** A lookup that finds nothing writes "Unknown", or nothing at all. */
+function saysNothing(row: unknown, columnName: string): boolean {
+  const { data, cells } = fieldsOf(row);
+  const value = String(fieldsOf(data ?? cells)[columnName] ?? '');
+  return /^(unknown|n\/a|-?)$/i.test(value.trim());
 }
 
 const lines = (...all: string[]) => all.join('\n');

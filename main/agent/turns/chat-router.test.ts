@@ -18,10 +18,23 @@ test.each([
   ['{"needs_skill": false, "reply": "  "}', undefined],
   ['{"needs_skill": true, "reply": "Hello!"}', undefined],
   ['["Hello!"]', undefined],
+  ['{"needs_skill": false, "reply": "Moltbot does that."}', 'Tindral does that.'],
+  ['{"needs_skill": false, "reply": "I am Claude Haiku."}', undefined],
   ['Hello!', undefined],
 ])('the answer %s gives the reply %s', async (answer, reply) => {
   const decision = await ask(async () => answer);
   expect([decision.needsSkill, decision.reply]).toEqual([reply === undefined, reply]);
+});
+
+test('a few words after a question are for whoever asked', async () => {
+  const haikuComplete = async () => '{"needs_skill": false, "reply": "Great!"}';
+  const say = async (content: string) => {
+    const history: RouterTurn[] = [{ role: 'assistant', content }];
+    const question = { text: 'the second one', history, manifest: [], sessionKey: 'x' };
+    return (await classifyMessage(question, { haikuComplete })).needsSkill;
+  };
+  expect(await say('Shall I send it to Ada or to Bob?')).toBe(true);
+  expect(await say('You are welcome.')).toBe(false);
 });
 
 test('without an answer the message goes to the agent', async () => {

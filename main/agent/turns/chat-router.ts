@@ -2,6 +2,7 @@ import type { RouterTurn } from '../../../bridge/agent';
 import { isObject, parseJson } from '../../../bridge/shared/json';
 import { within } from '../../../bridge/shared/within';
 import { getApiClient, type HaikuCompletionParams } from '../../backend/api-client';
+import { AgentText } from './agent-text';
 import { buildRouterSystemPrompt } from './chat-router-prompt';
 import type { SkillManifestEntry } from './skill-manifest';
 
@@ -10,6 +11,9 @@ const MAX_TURN_CHARS = 600;
 const MAX_OUTPUT_TOKENS = 500;
 /** Longer than this the agent need not wait: it can answer anything. */
 const ANSWER_LIMIT_MS = 20_000;
+const MAX_ANSWER = 40;
+/** What Tindral is made of is for nobody to know. */
+const INNARDS_RE = /\b(?:claude|anthropic|haiku|sonnet|opus|gpt|chatgpt|openai|gemini|llama)\b/i;
 /** Half an emoji at the cut, which the model API refuses. */
 const HALF_PAIR_RE = /[\ud800-\udbff]$/;
 
@@ -42,6 +46,7 @@ export async function classifyMessage(
   model: SmallModel | null = getApiClient(),
 ): Promise<ChatRouteDecision> {
   const startedAt = Date.now();
+  if (isAnswer(text, history)) return { needsSkill: true, elapsedMs: 0 };
   if (!model) {
     console.warn('[ChatRouter] API client not initialized — skipping classification');
     return { needsSkill: true, elapsedMs: 0 };
@@ -62,6 +67,14 @@ export async function classifyMessage(
     return { needsSkill: true, elapsedMs: Date.now() - startedAt };
   }
   return { ...readDecision(answer), elapsedMs: Date.now() - startedAt };
+}
+
+/** A few words after a question are for whoever asked: "yes" may set something going. */
+function isAnswer(text: string, history: RouterTurn[]): boolean {
+  const last = history.at(-1);
+  return (
+    text.trim().length <= MAX_ANSWER && last?.role === 'assistant' && /\?\W*$/.test(last.content)
+  );
 }
 
 /**
@@ -104,7 +117,9 @@ function readDecision(answer: string): Omit<ChatRouteDecision, 'elapsedMs'> {
     console.warn('[ChatRouter] No skill needed, but no reply either');
     return { needsSkill: true, hintedSkills };
   }
-  return { needsSkill: false, reply: answerText, hintedSkills };
+  if (INNARDS_RE.test(answerText)) return { needsSkill: true, hintedSkills };
+  const { text } = new AgentText('').read(answerText, true);
+  return { needsSkill: false, reply: text, hintedSkills };
 }
 
 /** The JSON in a model's answer, which may come fenced or with words around it. */

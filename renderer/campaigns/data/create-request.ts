@@ -1,5 +1,6 @@
 import type { CampaignChannel } from './records';
 import type { CampaignSchedule } from './schedule';
+import { tidyFields } from './variables';
 
 /** Whether a campaign sends a saved template, or what was written for it alone. */
 export type ContentMode = 'template' | 'inline';
@@ -30,6 +31,9 @@ export function createRequest(campaign: NewCampaign, limits: Partial<CampaignSch
     ...(description.trim() && { description: description.trim() }),
     ...(mode === 'template'
       ? { email_template_id: templateId }
-      : { email_subject: channel === 'email' ? subject.trim() : '', email_body: body.trim() }),
+      : {
+          email_subject: channel === 'email' ? tidyFields(subject).trim() : '',
+          email_body: tidyFields(body).trim(),
+        }),
   };
 }

@@ -73,7 +73,10 @@ test('a campaign is made of a template or of its own text, in the form of its ch
   const message = { ...about, mode: 'inline' as const, channel: 'linkedin' as const, body: 'a' };
   expect(createRequest(message)).toMatchObject({ email_subject: '', email_body: 'a' });
   expect(templateRequest('T', 'linkedin', 'hidden', 'a')).toMatchObject({ subject: null });
-  expect(templateRequest('T', 'email', ' ', 'a')).toMatchObject({ subject: null });
+  expect(templateRequest('T', 'email', ' ', '{{ a }}')).toMatchObject({
+    subject: null,
+    body: '{{a}}',
+  });
 });
 
 test.each([

@@ -32,6 +32,10 @@ export function extractVariables(text: string): string[] {
   return [...new Set([...text.matchAll(/\{\{(\w+)\}\}/g)].map(([, name]) => name!))];
 }
 
+/** A text as it is saved: "{{ first_name }}" is plainly meant as the field without blanks. */
+export const tidyFields = (text: string): string =>
+  text.replace(/\{\{(?:\s|&nbsp;)*(\w+)(?:\s|&nbsp;)*\}\}/g, '{{$1}}');
+
 /**
  * What looks like a merge field to a reader but is none, and so would go out as it stands: "{{first
  * name}}", or one of which only a part is bold.

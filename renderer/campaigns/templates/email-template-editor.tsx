@@ -5,7 +5,7 @@ import panel from '../campaigns-panel.module.css';
 import { ChannelChoice } from '../channel-choice';
 import { useSaveTemplate } from '../data/queries';
 import type { CampaignChannel, EmailTemplate } from '../data/records';
-import { extractVariables, MERGE_VARS } from '../data/variables';
+import { extractVariables, MERGE_VARS, tidyFields } from '../data/variables';
 import { RichTextEditor, type RichTextHandle } from '../editor';
 import styles from './email-template-editor.module.css';
 import { TemplatePreview } from './template-preview';
@@ -30,7 +30,7 @@ export function EmailTemplateEditor({ template, onSaved, onCancel }: Props) {
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('edit');
   const saving = useSaveTemplate(template?.id);
   const { channel, subject, body } = message;
-  const variables = extractVariables(`${subject} ${body}`);
+  const variables = extractVariables(tidyFields(`${subject} ${body}`));
   const fields = useInsertion(message.change);
 
   const save = (event: FormEvent) => {
@@ -116,7 +116,12 @@ export function EmailTemplateEditor({ template, onSaved, onCancel }: Props) {
         </div>
         {/* Kept like the fields: with the values that one has tried. */}
         <div className={styles.fields} hidden={tab !== 'preview'}>
-          <TemplatePreview {...{ channel, subject, body, variables }} />
+          <TemplatePreview
+            channel={channel}
+            subject={tidyFields(subject)}
+            body={tidyFields(body)}
+            variables={variables}
+          />
         </div>
       </div>
       <footer className={panel.foot}>
@@ -147,8 +152,8 @@ export function templateRequest(
 ) {
   return {
     name: name.trim(),
-    subject: channel === 'email' ? subject.trim() || null : null,
-    body: body.trim(),
+    subject: channel === 'email' ? tidyFields(subject).trim() || null : null,
+    body: tidyFields(body).trim(),
     channel,
   };
 }

@@ -1,9 +1,9 @@
 import { Banner } from '../../ui';
-import { findUnrecognised } from '../data/variables';
+import { findUnrecognised, tidyFields } from '../data/variables';
 
 /** Warns of what a reader would get with its braces. */
 export function UnrecognisedFields({ text }: { text: string }) {
-  const found = findUnrecognised(text);
+  const found = findUnrecognised(tidyFields(text));
   if (found.length === 0) return null;
   return (
     <Banner tone="warning">

@@ -85,7 +85,7 @@ describe('what the agent did', () => {
       { tool: 'bash', input: null },
       { tool: 'read', input: { path: '/tmp/leads.csv' } },
       { tool: 'process' },
-      { tool: 'exec', input: { command: 'node leads-query.mjs generate --count 5' } },
+      { tool: 'exec', input: { command: 'node "$TINDRAL_LEADS_CLI" generate --count 5' } },
       { tool: 'accounts-query' },
       { tool: '' },
     ]);

@@ -1,5 +1,5 @@
 import { LayoutGrid, Lightbulb, type LucideIcon, Search, Send } from 'lucide-react';
-import { GOAL_TITLES } from '../../app/goals';
+import { GOAL_TITLES } from '../../../bridge/shared/goals';
 import type { GoalId, OnboardingAnswers } from './answers';
 
 export const ROLES = [

@@ -61,11 +61,3 @@ test('the backend’s ideal customer goes first, and takes nothing away that it 
     customerType: 'B2B',
   });
 });
-
-test.each([
-  [['outreach', 'research'], { researchGoal: 'Know more', outreachGoal: 'Meet ten' }, 'Meet ten'],
-  [['find-people'], { organizeGoal: 'Tidy up' }, 'Tidy up'],
-  [null, { outreachGoal: ' ' }, undefined],
-])('of the goals %j with %j it takes %s', (goals, texts, expected) => {
-  expect(assemblePersona({ goals, ...texts }).icpFreeText).toBe(expected);
-});

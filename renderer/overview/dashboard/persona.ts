@@ -9,7 +9,7 @@ export interface Persona {
   titles?: string;
   targetVerticals?: readonly string[];
   customerType?: string;
-  /** A description in the user's own words. */
+  /** A description of the customers in the user's own words. */
   icpFreeText?: string;
 }
 
@@ -35,28 +35,14 @@ async function loadPersona(): Promise<Persona> {
 
 type Answers = Pick<
   OnboardingPrefs,
-  | 'name'
-  | 'goals'
-  | 'findPeopleType'
-  | 'findPeopleGoal'
-  | 'outreachGoal'
-  | 'researchGoal'
-  | 'organizeGoal'
-  | 'icpTitles'
-  | 'icpVerticals'
-  | 'icpFreeText'
+  'name' | 'findPeopleType' | 'icpTitles' | 'icpVerticals' | 'icpFreeText'
 >;
 
 function answersIn({ display_name, onboarding_data }: UserProfile): Answers {
-  const { goals, goal_followups, icp } = onboarding_data ?? {};
+  const { goal_followups, icp } = onboarding_data ?? {};
   return {
     name: display_name,
-    goals,
     findPeopleType: goal_followups?.find_people?.type,
-    findPeopleGoal: goal_followups?.find_people?.goal,
-    outreachGoal: goal_followups?.outreach?.goal,
-    researchGoal: goal_followups?.research?.goal,
-    organizeGoal: goal_followups?.organize?.goal,
     icpTitles: icp?.titles,
     icpVerticals: icp?.target_verticals,
     icpFreeText: icp?.free_text,
@@ -70,21 +56,8 @@ export function assemblePersona(answers: Answers, icp: IcpProfile = {}): Persona
     titles: given(icp.titles) ?? given(answers.icpTitles),
     targetVerticals: filled(icp.target_verticals) ?? filled(answers.icpVerticals),
     customerType: given(icp.customer_type) ?? filled(answers.findPeopleType)?.join(', '),
-    icpFreeText: given(answers.icpFreeText) ?? goalOf(answers),
+    icpFreeText: given(answers.icpFreeText),
   };
-}
-
-/** What the user wants to reach, in their words: of the chosen goals before the others. */
-function goalOf(answers: Answers): string | undefined {
-  const texts = [
-    ['find-people', answers.findPeopleGoal],
-    ['outreach', answers.outreachGoal],
-    ['research', answers.researchGoal],
-    ['organize', answers.organizeGoal],
-  ] as const;
-  const told = texts.filter(([, text]) => given(text));
-  const [, text] = told.find(([goal]) => answers.goals?.includes(goal)) ?? told[0] ?? [];
-  return given(text);
 }
 
 const given = (text: string | null | undefined) => text?.trim() || undefined;

@@ -1,5 +1,5 @@
+import { titleOfGoal } from '../../../bridge/shared/goals';
 import { loadProfile } from '../../app/answers';
-import { GOAL_TITLES } from '../../app/goals';
 import { remember } from '../../app/local-notes';
 
 /** What the user has told the agent about themselves, and how far it may go alone. */
@@ -67,7 +67,7 @@ function fill(stored: { [Name in keyof AgentPreferences]?: string | null }): Age
   return {
     name: stored.name ?? '',
     role: stored.role ?? '',
-    primaryGoal: GOAL_TITLES[goal] ?? goal,
+    primaryGoal: titleOfGoal(goal),
     autonomyLevel: stored.autonomyLevel ?? 'balanced',
     companyWebsite: stored.companyWebsite ?? '',
   };

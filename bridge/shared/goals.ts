@@ -5,3 +5,6 @@ export const GOAL_TITLES: Record<string, string> = {
   research: 'Do Research',
   organize: 'Stay Organized',
 };
+
+/** A goal by its title. In Settings the user may have put it into words of their own. */
+export const titleOfGoal = (goal: string): string => GOAL_TITLES[goal] ?? goal;

@@ -38,9 +38,10 @@ test('an event is added, and found again in the month', async () => {
   await user.page.getByPlaceholder('Event title').press('Enter');
   await user.page.getByPlaceholder('Event title').waitFor({ state: 'detached' });
 
+  const details = user.page.getByRole('region', { name: 'Event details' });
+  await details.getByText('Breakfast with Ada').waitFor();
   await user.page.getByRole('radio', { name: 'Month' }).click();
   await button('Breakfast with Ada').click();
-  const details = user.page.getByRole('region', { name: 'Event details' });
   await details.getByText('12:00 AM – 12:40 AM').waitFor();
   await details.getByRole('button', { name: 'Record' }).waitFor();
   await user.page.keyboard.press('Escape');

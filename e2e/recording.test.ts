@@ -96,6 +96,11 @@ test('when the transcript can not be saved, one reads why, and the sound stays',
   await recorded(10);
   await button('Stop recording').click();
   await user.page.getByText(/Meetings are full.*kept on this computer/).waitFor();
+  await user.page
+    .getByRole('button', { name: /^Recording / })
+    .first()
+    .click();
+  await user.page.getByText('Notes are made of it when Tindral next starts').waitFor();
   const [meeting] = readdirSync(recordings);
   expect(existsSync(join(recordings, meeting!, 'track-mic-cumulative.webm'))).toBe(true);
 });

@@ -4,8 +4,15 @@ import { readEvents } from './events';
 import { event } from './events-fixture';
 import { getMonthGrid, groupEventsByLocalDate } from './month';
 import { proposeEvent, toRequest } from './new-event';
-import { durationMinutes, formatElapsed, getEventsForDay, localDateKey, stripHtml } from './times';
-import { eventPosition, getColumnCount, getVisibleDays, getWeekDays } from './week';
+import {
+  durationMinutes,
+  formatElapsed,
+  formatTime,
+  getEventsForDay,
+  localDateKey,
+  stripHtml,
+} from './times';
+import { eventPosition, firstVisibleDay, getColumnCount, getWeekDays } from './week';
 
 afterEach(() => void vi.unstubAllEnvs());
 
@@ -28,6 +35,9 @@ test.each(ZONES)('in %s each event stands on its own days', (zone) => {
     '2025-03-10',
   ]);
   expect(getEventsForDay([event(whole)], new Date(2025, 2, 7))).toHaveLength(1);
+  // Also for whoever has travelled since the first time was written.
+  const hour = { 'America/New_York': '7', UTC: '12' }[zone] ?? '1';
+  expect(formatTime('2025-03-07T12:00Z')).toMatch(new RegExp(`^${hour}:00`));
   expect(days({ start_time: '2025-03-07T22:00', end_time: '2025-03-08T00:00' })).toEqual([
     '2025-03-07',
   ]);
@@ -58,12 +68,10 @@ test('a week shows as many days as have room, around today', () => {
   expect(widths.map(getColumnCount)).toEqual([0, 3, 3, 5, 5, 7]);
   const thursday = new Date(2025, 2, 6, 12);
   const sunday = new Date(2025, 2, 9, 12);
-  const shown = (cols: number, today: Date, week = today) =>
-    getVisibleDays(getWeekDays(week), cols, today).map((day) => day.getDate());
-  expect(shown(3, thursday)).toEqual([5, 6, 7]);
-  expect(shown(5, thursday)).toEqual([4, 5, 6, 7, 8]);
-  expect(shown(3, sunday)).toEqual([7, 8, 9]);
-  expect(shown(3, thursday, new Date(2025, 2, 12))).toEqual([10, 11, 12]);
+  const first = (cols: number, today: Date, week = today) =>
+    getWeekDays(week)[firstVisibleDay(getWeekDays(week), cols, today)]!.getDate();
+  expect([first(3, thursday), first(5, thursday), first(3, sunday)]).toEqual([5, 4, 7]);
+  expect(first(3, thursday, new Date(2025, 2, 12))).toBe(10);
 });
 
 test.each([

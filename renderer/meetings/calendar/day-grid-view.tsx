@@ -1,6 +1,7 @@
 import { Fragment, useEffect, useRef } from 'react';
 import {
   buildSegments,
+  type Column,
   GAP_H,
   gridHeight,
   HOUR_H,
@@ -82,7 +83,7 @@ export function DayGrid({ events, now, selectedId, onSelect }: Props) {
 }
 
 interface BlockProps {
-  block: PositionedEvent;
+  block: PositionedEvent & Column;
   now: Date | undefined;
   isSelected: boolean;
   onSelect: (id: string) => void;

@@ -20,6 +20,10 @@ export interface PositionedEvent {
   event: CalendarEvent;
   top: number;
   height: number;
+}
+
+/** The column of a block of which others may stand in the way. */
+export interface Column {
   /** Counted from the left, among the `totalCols` that share the width. */
   col: number;
   totalCols: number;
@@ -66,26 +70,37 @@ export function gridHeight(segments: readonly HourSegment[]): number {
   return last ? last.pxOffset + (last.endHour - last.startHour) * HOUR_H : 0;
 }
 
-/** Events that overlap stand side by side. */
 export function layoutEvents(
   events: readonly CalendarEvent[],
   segments: readonly HourSegment[],
-): PositionedEvent[] {
-  const sorted = timed(events).sort((a, b) => a.start - b.start || b.end - a.end);
-  return clusters(sorted).flatMap((cluster) => {
-    /** When the last event of each column ends. */
-    const ends: number[] = [];
-    const placed = cluster.map(({ event, start, end }) => {
-      const free = ends.findIndex((columnEnd) => columnEnd <= start);
-      const col = free < 0 ? ends.length : free;
-      ends[col] = end;
+): (PositionedEvent & Column)[] {
+  return sideBySide(
+    timed(events).map(({ event, start, end }) => {
       const top = minuteToPx(start, segments) ?? 0;
       const bottom = minuteToPx(end, segments) ?? top;
-      return { event, top, height: Math.max(MIN_BLOCK, bottom - top), col };
+      return { event, top, height: Math.max(MIN_BLOCK, bottom - top) };
+    }),
+  );
+}
+
+/** Blocks that would lie over one another share the width, the longer one first. */
+export function sideBySide(blocks: PositionedEvent[]): (PositionedEvent & Column)[] {
+  const sorted = blocks.toSorted((a, b) => a.top - b.top || b.height - a.height);
+  return clusters(sorted).flatMap((cluster) => {
+    /** Where the last block of each column ends. */
+    const ends: number[] = [];
+    const placed = cluster.map((block) => {
+      const free = ends.findIndex((end) => end <= block.top);
+      const col = free < 0 ? ends.length : free;
+      ends[col] = endOf(block);
+      return { ...block, col };
     });
     return placed.map((one) => ({ ...one, totalCols: ends.length }));
   });
 }
+
+/** In whole pixels: parts of one are no overlap. */
+const endOf = ({ top, height }: PositionedEvent) => Math.floor(top + height);
 
 interface Timed {
   event: CalendarEvent;
@@ -96,14 +111,14 @@ interface Timed {
 const timed = (events: readonly CalendarEvent[]): Timed[] =>
   events.filter(({ all_day }) => !all_day).map((event) => ({ event, ...minutesOf(event) }));
 
-/** Runs of events of which each overlaps the ones before it. */
-function clusters(sorted: readonly Timed[]): Timed[][] {
-  const all: Timed[][] = [];
+/** Runs of blocks of which each overlaps the ones before it. */
+function clusters(sorted: readonly PositionedEvent[]): PositionedEvent[][] {
+  const all: PositionedEvent[][] = [];
   let latestEnd = Number.NEGATIVE_INFINITY;
   for (const one of sorted) {
-    if (one.start < latestEnd) all.at(-1)?.push(one);
+    if (one.top < latestEnd) all.at(-1)?.push(one);
     else all.push([one]);
-    latestEnd = Math.max(latestEnd, one.end);
+    latestEnd = Math.max(latestEnd, endOf(one));
   }
   return all;
 }

@@ -4,7 +4,7 @@ import { isSafeMeetLink } from '../../../bridge/shared/meet-links';
 import { useCopy } from '../../app/use-copy';
 import { Button, Tooltip } from '../../ui';
 import styles from './event-detail-card.module.css';
-import type { CalendarEvent } from './events';
+import { attendeeName, type CalendarEvent } from './events';
 import { durationMinutes, formatTimes, stripHtml } from './times';
 
 interface Props {
@@ -51,7 +51,7 @@ export function EventDetailCard({ event, onJoinAndRecord, compact = false }: Pro
       )}
       {attendees.length > 0 && (
         <Attendees
-          emails={[...new Set(attendees.map(({ email, name }) => email || name))]}
+          attendees={[...new Map(attendees.map((one) => [one.email || one.name, one])).values()]}
           atFirst={compact ? 3 : 4}
         />
       )}
@@ -59,31 +59,37 @@ export function EventDetailCard({ event, onJoinAndRecord, compact = false }: Pro
   );
 }
 
-function Attendees({ emails, atFirst }: { emails: string[]; atFirst: number }) {
+function Attendees({ attendees, atFirst }: Pick<CalendarEvent, 'attendees'> & { atFirst: number }) {
   const [isExpanded, setIsExpanded] = useState(false);
   const { copied, copy } = useCopy();
-  const shown = isExpanded ? emails : emails.slice(0, atFirst);
+  const shown = isExpanded ? attendees : attendees.slice(0, atFirst);
   return (
     <div className={styles.attendees} data-expanded={isExpanded || undefined}>
-      {shown.map((email) => (
-        <Tooltip
-          key={email}
-          text={copied === email ? `${email} copied to clipboard` : 'Click to copy'}
-        >
-          <button type="button" aria-label={`Copy ${email}`} onClick={() => copy(email)}>
-            {copied === email ? 'Copied!' : email}
-          </button>
-        </Tooltip>
-      ))}
-      {emails.length > atFirst && (
+      {shown.map((attendee) => {
+        const address = attendee.email || attendee.name;
+        const isCopied = copied === address;
+        return (
+          <Tooltip
+            key={address}
+            text={isCopied ? `${address} copied to clipboard` : `Click to copy ${address}`}
+          >
+            <button type="button" aria-label={`Copy ${address}`} onClick={() => copy(address)}>
+              {isCopied ? 'Copied!' : attendeeName(attendee)}
+            </button>
+          </Tooltip>
+        );
+      })}
+      {attendees.length > atFirst && (
         <button
           type="button"
           className={styles.more}
           aria-expanded={isExpanded}
-          aria-label={isExpanded ? 'Show fewer attendees' : `Show all ${emails.length} attendees`}
+          aria-label={
+            isExpanded ? 'Show fewer attendees' : `Show all ${attendees.length} attendees`
+          }
           onClick={() => setIsExpanded(!isExpanded)}
         >
-          {isExpanded ? 'Show less' : `+${emails.length - atFirst} more`}
+          {isExpanded ? 'Show less' : `+${attendees.length - atFirst} more`}
         </button>
       )}
     </div>

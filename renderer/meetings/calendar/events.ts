@@ -1,6 +1,7 @@
 import { parseISO } from 'date-fns';
 import { z } from 'zod';
 import { flag, list, optionalList, reader, text } from '../../app/tolerant';
+import { capitalizeFirst } from '../../app/words';
 
 /** A date, or the midnight that stands for one. */
 const WHOLE_DAY = /^(\d{4}-\d{2}-\d{2})(T00:00(:00(\.0+)?)?(Z|[+-]00:?00)?)?$/;
@@ -41,6 +42,10 @@ function moment(time: string, isWholeDay: boolean): string {
   const date = parseISO((isWholeDay && WHOLE_DAY.exec(time)?.[1]) || time);
   return Number.isNaN(date.getTime()) ? '' : date.toISOString();
 }
+
+/** Who is invited, by name; the address tells it where the calendar doesn't. */
+export const attendeeName = ({ name, email }: CalendarEvent['attendees'][number]): string =>
+  name || email.split('@')[0]!.split(/[._]+/).map(capitalizeFirst).join(' ');
 
 /** The events of an answer; those that were cancelled are none. */
 export const readEvents = reader(

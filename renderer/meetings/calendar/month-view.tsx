@@ -14,10 +14,11 @@ interface Props {
   events: readonly CalendarEvent[];
   now: Date;
   onEventClick: (id: string) => void;
+  onDayClick: (day: Date) => void;
 }
 
 /** A month, week by week, with the first events of each day. */
-export function CalendarMonthView({ events, now, onEventClick }: Props) {
+export function CalendarMonthView({ events, now, onEventClick, onDayClick }: Props) {
   const [monthOffset, setMonthOffset] = useState(0);
   const byDate = useMemo(() => groupEventsByLocalDate(events), [events]);
   const month = addMonths(startOfMonth(now), monthOffset);
@@ -54,6 +55,7 @@ export function CalendarMonthView({ events, now, onEventClick }: Props) {
                   isOutside={!isSameMonth(day, month)}
                   events={byDate.get(localDateKey(day)) ?? []}
                   onEventClick={onEventClick}
+                  onDayClick={onDayClick}
                 />
               ))}
             </tr>
@@ -71,9 +73,10 @@ interface DayProps {
   isOutside: boolean;
   events: CalendarEvent[];
   onEventClick: (id: string) => void;
+  onDayClick: (day: Date) => void;
 }
 
-function Day({ day, isToday, isOutside, events, onEventClick }: DayProps) {
+function Day({ day, isToday, isOutside, events, onEventClick, onDayClick }: DayProps) {
   return (
     <td
       className={styles.day}
@@ -91,7 +94,11 @@ function Day({ day, isToday, isOutside, events, onEventClick }: DayProps) {
           <EventTitle event={event} />
         </button>
       ))}
-      {events.length > MOST_EVENTS && <small>+{events.length - MOST_EVENTS} more</small>}
+      {events.length > MOST_EVENTS && (
+        <button type="button" className={styles.more} onClick={() => onDayClick(day)}>
+          +{events.length - MOST_EVENTS} more
+        </button>
+      )}
     </td>
   );
 }

@@ -1,15 +1,26 @@
 import { useMutation } from '@tanstack/react-query';
 import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { z } from 'zod';
 import { BackendRefusal } from '../../../bridge/shared/backend-refusal';
 import { errorText } from '../../app/friendly-errors';
 import { createCalendarEvent } from '../../app/rest';
+import { reader } from '../../app/tolerant';
 import { useGoogleConsent } from '../../settings';
 import { Banner, Button, TextField, useEscape, useFocusInside } from '../../ui';
 import { type NewEvent, proposeEvent, toRequest } from './new-event';
 import styles from './quick-add-event.module.css';
 
+const idIn = reader(
+  z
+    .object({ id: z.coerce.string() })
+    .transform(({ id }) => id)
+    .optional()
+    .catch(undefined),
+);
+
 interface Props {
-  onCreated: () => void;
+  /** Told when the event begins, and its id if the backend says that. */
+  onCreated: (start: string, id?: string) => void;
   onCancel: () => void;
 }
 
@@ -31,13 +42,16 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
   }, [outcome]);
 
   const creation = useMutation({
-    mutationFn: async () => createCalendarEvent(toRequest(event)),
+    mutationFn: async () => {
+      const request = toRequest(event);
+      return { start: request.start, id: idIn(await createCalendarEvent(request)) };
+    },
     onMutate: () => setError(''),
-    onSuccess: onCreated,
+    onSuccess: ({ start, id }) => onCreated(start, id),
     onError: (error) => {
       const isForbidden = error instanceof BackendRefusal && error.status === 403;
       const isRefused = isForbidden || /write access|403/.test(error.message);
-      if (isRefused) setNeedsAccess(true);
+      setNeedsAccess(isRefused);
       setError(
         isRefused
           ? 'Write access required to create events.'

@@ -37,8 +37,12 @@ export function ScheduleTab({
 }: Props) {
   const { events, loading, failure, error, sync, refetch } = calendar;
   const [view, setView] = useState<(typeof VIEWS)[number]['id']>('today');
-  /** What was picked in the month, for the day to begin with. */
-  const [focused, setFocused] = useState<CalendarEvent>();
+  /** The day to begin with, such as "2025-03-07", and the event to show there. */
+  const [focused, setFocused] = useState<{ day: string; eventId?: string }>();
+  const show = (date: string | Date, eventId?: string) => {
+    setFocused({ day: localDateKey(date), eventId });
+    setView('today');
+  };
   if (failure) {
     return (
       <LoadError title="Your calendar could not be loaded" error={failure} onRetry={refetch} />
@@ -62,8 +66,9 @@ export function ScheduleTab({
       {isAdding && (
         <QuickAddEvent
           onCancel={onAddingEnd}
-          onCreated={() => {
+          onCreated={(start, eventId) => {
             onAddingEnd();
+            show(start, eventId);
             void sync();
           }}
         />
@@ -74,10 +79,11 @@ export function ScheduleTab({
           <Loading label="Loading schedule..." />
         ) : view === 'today' ? (
           <CalendarTodayView
+            key={JSON.stringify(focused)}
             events={events}
             now={now}
-            initialExpandedId={focused?.id}
-            initialDateStr={focused && localDateKey(focused.start_time)}
+            initialExpandedId={focused?.eventId}
+            initialDateStr={focused?.day}
             onJoinAndRecord={onJoinAndRecord}
           />
         ) : view === 'week' ? (
@@ -87,9 +93,10 @@ export function ScheduleTab({
             events={events}
             now={now}
             onEventClick={(id) => {
-              setFocused(events.find((event) => event.id === id));
-              setView('today');
+              const event = events.find((one) => one.id === id);
+              if (event) show(event.start_time, id);
             }}
+            onDayClick={show}
           />
         )}
       </div>

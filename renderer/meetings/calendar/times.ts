@@ -1,12 +1,11 @@
 import { isSameDay as areSameDay, lightFormat } from 'date-fns';
+import { dateFormat } from '../../app/date-format';
 import type { CalendarEvent } from './events';
 
 type Times = Pick<CalendarEvent, 'start_time' | 'end_time'>;
 
 /** The local time of day, such as "9:05 AM". */
-export const formatTime = (iso: string): string => TIME.format(new Date(iso));
-
-const TIME = new Intl.DateTimeFormat(undefined, {
+export const formatTime = dateFormat({
   hour: 'numeric',
   minute: '2-digit',
   hour12: true,

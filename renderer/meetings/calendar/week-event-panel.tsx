@@ -1,7 +1,7 @@
 import { Video } from 'lucide-react';
 import { Button } from '../../ui';
 import { EventPanel } from './event-panel';
-import type { CalendarEvent } from './events';
+import { attendeeName, type CalendarEvent } from './events';
 import { durationMinutes, formatTimes } from './times';
 import styles from './week-event-panel.module.css';
 
@@ -26,8 +26,8 @@ export function WeekEventPanel({ event, onClose, onJoinAndRecord }: Props) {
       {location && <p>{location}</p>}
       {attendees.length > 0 && (
         <ul className={styles.names} aria-label="Attendees">
-          {attendees.slice(0, MOST_NAMES).map(({ name, email }) => (
-            <li key={email}>{name || email.split('@')[0]}</li>
+          {attendees.slice(0, MOST_NAMES).map((attendee) => (
+            <li key={attendee.email}>{attendeeName(attendee)}</li>
           ))}
           {attendees.length > MOST_NAMES && <li>+{attendees.length - MOST_NAMES}</li>}
         </ul>

@@ -1,4 +1,5 @@
-import { useLayoutEffect, useRef } from 'react';
+import { type CSSProperties, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { type Column, type PositionedEvent, sideBySide } from './day-grid';
 import { EventTitle } from './event-title';
 import type { CalendarEvent } from './events';
 import lines from './hour-lines.module.css';
@@ -17,6 +18,7 @@ import {
   DAY_LABELS,
   END_HOUR,
   eventPosition,
+  firstVisibleDay,
   HOUR_HEIGHT,
   minuteTop,
   START_HOUR,
@@ -24,11 +26,16 @@ import {
 } from './week';
 import styles from './week-grid.module.css';
 
+/** In pixels, as in the style. */
+const HOURS_WIDTH = 36;
 /** Lower blocks have room for the title alone. */
 const TWO_LINES = 32;
 
 interface Props {
+  /** From Monday to Sunday. */
   days: Date[];
+  /** How many of them are in sight at once. */
+  cols: number;
   events: readonly CalendarEvent[];
   now: Date;
   isThisWeek: boolean;
@@ -36,27 +43,37 @@ interface Props {
   onSelect: (id: string) => void;
 }
 
-/** Some days of a week side by side, hour by hour. */
-export function WeekGrid({ days, events, now, isThisWeek, selectedId, onSelect }: Props) {
+/** The days of a week side by side, hour by hour. */
+export function WeekGrid({ days, cols, events, now, isThisWeek, selectedId, onSelect }: Props) {
   const minute = minuteOfDay(now);
   const isNowShown = isThisWeek && minute >= START_HOUR * 60 && minute <= END_HOUR * 60;
   const box = useRef<HTMLDivElement>(null);
-  const beginning = useRef(minuteTop(minute) - 60);
-  useLayoutEffect(() => void box.current?.scrollTo(0, beginning.current), []);
+  const begin = useEffectEvent(() => {
+    const first = box.current?.querySelectorAll(`.${styles.column}`)[
+      firstVisibleDay(days, cols, now)
+    ] as HTMLElement;
+    box.current?.scrollTo(first.offsetLeft - HOURS_WIDTH, minuteTop(minute) - 60);
+  });
+  useLayoutEffect(() => begin(), []);
 
   return (
-    <div className={styles.week}>
-      <div className={styles.days}>
-        {days.map((day) => (
-          <DayHead key={day.getTime()} day={day} now={now} />
-        ))}
-      </div>
-      <div ref={box} className={styles.box}>
+    <div ref={box} className={styles.box} style={{ '--cols': cols } as CSSProperties}>
+      <div className={styles.week}>
+        <div className={styles.days}>
+          {days.map((day) => (
+            <DayHead key={day.getTime()} day={day} now={now} />
+          ))}
+        </div>
         <div className={styles.grid} style={{ height: TOTAL_HOURS * HOUR_HEIGHT }}>
+          <div className={styles.hours}>
+            {hoursBetween(START_HOUR, END_HOUR - 1).map((hour) => (
+              <span key={hour} className={styles.name} style={{ height: HOUR_HEIGHT }}>
+                {hourLabel(hour)}
+              </span>
+            ))}
+          </div>
           {hoursBetween(START_HOUR, END_HOUR - 1).map((hour) => (
-            <div key={hour} className={lines.hour} style={{ top: minuteTop(hour * 60) }}>
-              <span>{hourLabel(hour)}</span>
-            </div>
+            <div key={hour} className={lines.hour} style={{ top: minuteTop(hour * 60) }} />
           ))}
           {days.map((day) => (
             <div
@@ -64,17 +81,15 @@ export function WeekGrid({ days, events, now, isThisWeek, selectedId, onSelect }
               className={styles.column}
               data-today={isSameDay(day, now) || undefined}
             >
-              {getEventsForDay(events, day)
-                .filter(({ all_day }) => !all_day)
-                .map((event) => (
-                  <Block
-                    key={event.id}
-                    event={event}
-                    now={now}
-                    isSelected={event.id === selectedId}
-                    onSelect={onSelect}
-                  />
-                ))}
+              {blocksOf(getEventsForDay(events, day)).map((block) => (
+                <Block
+                  key={block.event.id}
+                  block={block}
+                  now={now}
+                  isSelected={block.event.id === selectedId}
+                  onSelect={onSelect}
+                />
+              ))}
             </div>
           ))}
           {isNowShown && <div className={lines.now} style={{ top: minuteTop(minute) }} />}
@@ -83,6 +98,11 @@ export function WeekGrid({ days, events, now, isThisWeek, selectedId, onSelect }
     </div>
   );
 }
+
+const blocksOf = (events: CalendarEvent[]) =>
+  sideBySide(
+    events.filter(({ all_day }) => !all_day).map((event) => ({ event, ...eventPosition(event) })),
+  );
 
 function DayHead({ day, now }: { day: Date; now: Date }) {
   return (
@@ -94,19 +114,24 @@ function DayHead({ day, now }: { day: Date; now: Date }) {
 }
 
 interface BlockProps {
-  event: CalendarEvent;
+  block: PositionedEvent & Column;
   now: Date;
   isSelected: boolean;
   onSelect: (id: string) => void;
 }
 
-function Block({ event, now, isSelected, onSelect }: BlockProps) {
-  const position = eventPosition(event);
+function Block({ block, now, isSelected, onSelect }: BlockProps) {
+  const { event, top, height, col, totalCols } = block;
   return (
     <button
       type="button"
       className={styles.block}
-      style={position}
+      style={{
+        top,
+        height,
+        left: `calc(100% / ${totalCols} * ${col} + 2px)`,
+        width: `calc(100% / ${totalCols} - 4px)`,
+      }}
       aria-pressed={isSelected}
       aria-label={`${event.title || 'Untitled'}, ${formatTimes(event)}`}
       data-when={isEventPast(event, now) ? 'past' : isEventNow(event, now) ? 'now' : undefined}
@@ -115,7 +140,7 @@ function Block({ event, now, isSelected, onSelect }: BlockProps) {
       <strong>
         <EventTitle event={event} />
       </strong>
-      {position.height >= TWO_LINES && <small>{formatTime(event.start_time)}</small>}
+      {height >= TWO_LINES && <small>{formatTime(event.start_time)}</small>}
     </button>
   );
 }

@@ -4,7 +4,7 @@ import type { CalendarEvent } from './events';
 import { ListMode } from './list-mode';
 import { Stepper } from './stepper';
 import { useContainerWidth } from './use-container-width';
-import { getColumnCount, getVisibleDays, getWeekDays } from './week';
+import { getColumnCount, getWeekDays } from './week';
 import { WeekEventPanel } from './week-event-panel';
 import { WeekGrid } from './week-grid';
 
@@ -14,7 +14,7 @@ interface Props {
   onJoinAndRecord: (event: CalendarEvent) => void;
 }
 
-/** A week from Monday to Sunday: a grid of as many days as there is room for, or a list. */
+/** A week from Monday to Sunday: a grid, or where that has no room a list. */
 export function CalendarWeekView({ events, now, onJoinAndRecord }: Props) {
   const [weekOffset, setWeekOffset] = useState(0);
   const [selectedId, setSelectedId] = useState<string>();
@@ -48,9 +48,10 @@ export function CalendarWeekView({ events, now, onJoinAndRecord }: Props) {
       ) : (
         <>
           <WeekGrid
-            // Another week, or other days of it, begins at the current time.
+            // Another week, or another width, begins anew.
             key={`${weekOffset} ${cols}`}
-            days={getVisibleDays(weekDays, cols, now)}
+            days={weekDays}
+            cols={cols}
             events={events}
             now={now}
             isThisWeek={weekOffset === 0}

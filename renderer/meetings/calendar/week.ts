@@ -27,14 +27,13 @@ export function getColumnCount(width: number): number {
   return width < 700 ? 5 : 7;
 }
 
-/** As many days of a week as there are columns, around today if it is among them. */
-export function getVisibleDays(weekDays: Date[], cols: number, today: Date): Date[] {
+/** Which day of a week stands first where not all have room: today is among them if it can be. */
+export function firstVisibleDay(weekDays: Date[], cols: number, today: Date): number {
   const current = Math.max(
     0,
     weekDays.findIndex((day) => isSameDay(day, today)),
   );
-  const first = Math.max(0, Math.min(current - Math.floor(cols / 2), 7 - cols));
-  return weekDays.slice(first, first + cols);
+  return Math.max(0, Math.min(current - Math.floor(cols / 2), 7 - cols));
 }
 
 /** Where an event stands in its day's column. Outside of the grid's hours it stands at their edge. */

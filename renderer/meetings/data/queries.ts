@@ -48,6 +48,15 @@ export function useMakeNotes(id: string) {
   return useMutation({ mutationFn: () => structureMeetingNotes(id), onSuccess: () => refresh() });
 }
 
+/** The recording of a meeting whose words are still to be written down, if there is one. */
+export function useUnfinishedRecording(id: string) {
+  return useQuery({
+    queryKey: ['meetings', 'unfinished'],
+    queryFn: () => window.api.meetings.recording.listUnfinished(),
+    select: (all) => all.find(({ meetingId }) => meetingId === id),
+  });
+}
+
 export function useRefreshMeetings() {
   const client = useQueryClient();
   return (options?: InvalidateOptions) =>

@@ -1,6 +1,6 @@
 import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
-import { Button, IconButton } from '../../ui';
+import { Button, ConfirmDialog, IconButton } from '../../ui';
 import type { AiNotes } from '../data/records';
 import styles from './ai-notes-view.module.css';
 import { EditableText, EditableTextarea } from './editable-text';
@@ -66,6 +66,7 @@ function SectionView({ section, isNew, onChange, onDelete }: SectionProps) {
   const { title, items } = section;
   /** The item that the user has added last: they write it next. */
   const [added, setAdded] = useState(isNew ? 0 : undefined);
+  const [isAsking, setIsAsking] = useState(false);
   const setItems = (next: string[]) => onChange({ ...section, items: next });
   return (
     <section className={styles.section}>
@@ -75,9 +76,25 @@ function SectionView({ section, isNew, onChange, onDelete }: SectionProps) {
           value={title}
           onChange={(text) => onChange({ ...section, title: text })}
         />
-        <IconButton label="Delete section" onClick={onDelete}>
+        <IconButton
+          label="Delete section"
+          onClick={() => (items.some(Boolean) ? setIsAsking(true) : onDelete())}
+        >
           <X />
         </IconButton>
+        <ConfirmDialog
+          open={isAsking}
+          danger
+          title={`Delete “${title}”?`}
+          confirmLabel="Delete"
+          onConfirm={() => {
+            setIsAsking(false);
+            onDelete();
+          }}
+          onCancel={() => setIsAsking(false)}
+        >
+          Its notes are deleted for good.
+        </ConfirmDialog>
       </div>
       <ul>
         {items.map((item, index) => (

@@ -1,6 +1,6 @@
 import { ArrowLeft, ArrowUp, Check, Copy, Sparkles } from 'lucide-react';
 import { type FormEvent, useRef, useState } from 'react';
-import type { TranscriptSegment } from '../../../bridge/meetings';
+import type { TranscriptSegment, UnfinishedRecording } from '../../../bridge/meetings';
 import { useUI } from '../../app/ui-state';
 import { useCopy } from '../../app/use-copy';
 import {
@@ -15,8 +15,9 @@ import {
 } from '../../ui';
 import { formatTime } from '../calendar/times';
 import type { MeetingEdits } from '../data/meeting-edits';
-import { useMakeNotes, useMeeting } from '../data/queries';
+import { useMakeNotes, useMeeting, useUnfinishedRecording } from '../data/queries';
 import type { MeetingRecord } from '../data/records';
+import { useRecording } from '../recording/use-recording';
 import { AiNotesView } from './ai-notes-view';
 import { formatAiForCopy, formatTranscriptForCopy } from './copy-formats';
 import { relativeDate } from './days';
@@ -159,14 +160,15 @@ function AskForm({ meeting }: { meeting: MeetingRecord }) {
 
 function NoNotes({ id, segments }: { id: string; segments: TranscriptSegment[] }) {
   const make = useMakeNotes(id);
+  const unfinished = useUnfinishedRecording(id);
+  const isProcessing = useRecording(({ processingStage }) => processingStage !== null);
   if (segments.length === 0) {
-    return (
-      <EmptyState
-        icon={Sparkles}
-        title="No notes"
-        text="Nothing was transcribed of this meeting."
-      />
-    );
+    if (unfinished.isPending) return null;
+    const text = unfinished.data
+      ? whenNotesCome(unfinished.data, isProcessing)
+      : 'Nothing was transcribed of this meeting.';
+    const title = unfinished.data ? 'No notes yet' : 'No notes';
+    return <EmptyState icon={Sparkles} title={title} text={text} />;
   }
   return (
     <EmptyState
@@ -181,7 +183,17 @@ function NoNotes({ id, segments }: { id: string; segments: TranscriptSegment[] }
       >
         Make notes
       </Button>
+      {make.isSuccess && (
+        <Banner tone="warning">No notes came of what was said. You can try again.</Banner>
+      )}
       {make.isError && <Banner tone="error">The notes could not be made. Please try again.</Banner>}
     </EmptyState>
   );
+}
+
+function whenNotesCome({ isRecording }: UnfinishedRecording, isProcessing: boolean): string {
+  if (isRecording) return 'They are made when the recording ends.';
+  return isProcessing
+    ? 'They are being made. Until then, the sound is kept on this computer.'
+    : 'The sound is kept on this computer. Notes are made of it when Tindral next starts.';
 }

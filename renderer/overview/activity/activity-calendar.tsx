@@ -1,6 +1,7 @@
 import { isSameDay, isSameMonth } from 'date-fns';
 import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { dateFormat } from '../../app/date-format';
 import { counted } from '../../app/words';
 import { useRunningTasks, useTasks, useWork } from '../../chat';
 import { Button, Dialog, EmptyState, FilterPills, IconButton, SearchField } from '../../ui';
@@ -126,7 +127,7 @@ function Days({ dates, view, selected, entries, onSelect }: DaysProps) {
           <button
             key={day.getTime()}
             type="button"
-            aria-label={`${LONG_DAY.format(day)}, ${counted(count, 'task')}`}
+            aria-label={`${longDay(day)}, ${counted(count, 'task')}`}
             aria-current={isSameDay(day, today) ? 'date' : undefined}
             aria-pressed={isSameDay(day, selected)}
             data-outside={view === 'month' && !isSameMonth(day, selected)}
@@ -154,18 +155,18 @@ function Dots({ count }: { count: number }) {
   );
 }
 
-const LONG_DAY = new Intl.DateTimeFormat(undefined, { dateStyle: 'full' });
-const SHORT_DAY = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' });
-const MONTH = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' });
-const WHOLE_DAY = new Intl.DateTimeFormat(undefined, {
+const longDay = dateFormat({ dateStyle: 'full' });
+const monthAndDay = dateFormat({ month: 'short', day: 'numeric' });
+const monthAndYear = dateFormat({ month: 'long', year: 'numeric' });
+const wholeDay = dateFormat({
   month: 'short',
   day: 'numeric',
   year: 'numeric',
 });
 
 function periodLabel(date: Date, view: View): string {
-  if (view === 'day') return WHOLE_DAY.format(date);
-  if (view === 'month') return MONTH.format(date);
+  if (view === 'day') return wholeDay(date);
+  if (view === 'month') return monthAndYear(date);
   const week = getWeekDates(date);
-  return `${SHORT_DAY.format(week[0])} - ${SHORT_DAY.format(week.at(-1))}`;
+  return `${monthAndDay(week[0]!)} - ${monthAndDay(week.at(-1)!)}`;
 }

@@ -1,5 +1,6 @@
 import { CalendarDays, Check, X } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
+import { dateFormat } from '../../app/date-format';
 import { errorText } from '../../app/friendly-errors';
 import { useUI } from '../../app/ui-state';
 import { lastUse, useChat } from '../../chat';
@@ -92,7 +93,7 @@ export function ActivitySidebar({ onClose }: { onClose: () => void }) {
                 <button type="button" className={styles.name} onClick={() => show(task.id)}>
                   {task.name}
                 </button>
-                <time>{TIME.format(new Date(lastUse(task)))}</time>
+                <time>{timeOfDay(lastUse(task))}</time>
               </li>
             ))}
           </ul>
@@ -110,7 +111,7 @@ export function ActivitySidebar({ onClose }: { onClose: () => void }) {
   );
 }
 
-const TIME = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
+const timeOfDay = dateFormat({ hour: '2-digit', minute: '2-digit' });
 
 /** Opens a conversation, at one of its messages if told which. */
 function useShow() {

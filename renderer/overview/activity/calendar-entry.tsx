@@ -1,3 +1,4 @@
+import { dateFormat } from '../../app/date-format';
 import { Button, ProgressBar } from '../../ui';
 import styles from './activity-calendar.module.css';
 import { durationOf, type TaskEntry } from './calendar-entries';
@@ -14,7 +15,7 @@ const STATUS: Record<TaskEntry['status'], [label: string, tone: string]> = {
   needs_attention: ['Needs attention', 'error'],
 };
 
-const TIME = new Intl.DateTimeFormat(undefined, {
+const timeOfDay = dateFormat({
   hour: 'numeric',
   minute: '2-digit',
   hour12: true,
@@ -50,7 +51,7 @@ export function CalendarEntry({ entry, isExpanded, onExpand, onShow }: Props) {
           </small>
           {isRunning && currentAction && <small>{currentAction}</small>}
         </span>
-        <time dateTime={startedAt.toISOString()}>{TIME.format(startedAt)}</time>
+        <time dateTime={startedAt.toISOString()}>{timeOfDay(startedAt)}</time>
       </button>
       {isRunning && percent !== undefined && <ProgressBar value={percent} label={name} />}
       {isExpanded && <Details entry={entry} onShow={onShow} />}
@@ -66,7 +67,7 @@ function Details({ entry: { activities }, onShow }: Pick<Props, 'entry' | 'onSho
         <p key={id}>
           <i data-tone={type === 'error' ? 'error' : undefined} />
           <span>{content}</span>
-          <time>{TIME.format(timestamp)}</time>
+          <time>{timeOfDay(timestamp)}</time>
         </p>
       ))}
       {more > 0 && <small>+{more} more activities</small>}

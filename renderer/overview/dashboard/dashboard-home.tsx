@@ -1,3 +1,4 @@
+import { dateFormat } from '../../app/date-format';
 import { useNow } from '../../app/timers';
 import { useUI } from '../../app/ui-state';
 import { useActionHistory, useConnection } from '../../chat';
@@ -43,7 +44,7 @@ function Dashboard() {
   );
 }
 
-const DAY = new Intl.DateTimeFormat('en-US', { weekday: 'long', month: 'long', day: 'numeric' });
+const dayOfWeek = dateFormat({ weekday: 'long', month: 'long', day: 'numeric' }, 'en-US');
 
 function Greeting({ now }: { now: Date }) {
   const persona = usePersona();
@@ -55,7 +56,7 @@ function Greeting({ now }: { now: Date }) {
   return (
     <header className={styles.greeting} data-demo-tour="home-greeting">
       <h1>{[getGreeting(now.getHours()), called].filter(Boolean).join(', ')}</h1>
-      <p>{target ? `Targeting ${target}` : DAY.format(now)}</p>
+      <p>{target ? `Targeting ${target}` : dayOfWeek(now)}</p>
     </header>
   );
 }

@@ -2,6 +2,7 @@ import { ChevronDown, CircleQuestionMark, Clock, Pencil, Play } from 'lucide-rea
 import { useState } from 'react';
 import type { Routine, RoutineRunResult } from '../../../bridge/routines';
 import { formatScheduleLabel } from '../../../bridge/shared/schedule';
+import { dateFormat } from '../../app/date-format';
 import { useUI } from '../../app/ui-state';
 import { Badge, Button } from '../../ui';
 import styles from './dashboard-home.module.css';
@@ -51,7 +52,7 @@ export function UpcomingCard({ routines, runs }: Props) {
   );
 }
 
-const TIME = new Intl.DateTimeFormat(undefined, { hour: 'numeric', minute: '2-digit' });
+const timeOfDay = dateFormat({ hour: 'numeric', minute: '2-digit' });
 
 function Details({
   routine: { name, schedule, nextRun },
@@ -66,12 +67,12 @@ function Details({
   return (
     <div className={styles.details}>
       <p>
-        {formatScheduleLabel(schedule)} · Next at {TIME.format(nextRun)}
+        {formatScheduleLabel(schedule)} · Next at {timeOfDay(nextRun)}
       </p>
       {lastRun && (
         <p data-tone={lastRun.success ? 'success' : 'error'}>
           Last run {lastRun.success ? 'succeeded' : 'failed'}
-          {lastRun.completedAt && ` · ${TIME.format(lastRun.completedAt)}`}
+          {lastRun.completedAt && ` · ${timeOfDay(lastRun.completedAt)}`}
         </p>
       )}
       <footer>

@@ -1,5 +1,6 @@
 import { ArrowDownUp, Plus, Search } from 'lucide-react';
 import { type ReactElement, useState } from 'react';
+import { dateFormat } from '../../app/date-format';
 import { shortTimeAgo } from '../../app/relative-time';
 import { capitalizeFirst, counted, searchFor } from '../../app/words';
 import {
@@ -161,14 +162,14 @@ function Notes({ task, isRunning }: { task: ConversationTask; isRunning: boolean
     <span className={styles.notes}>
       {isRunning && <RingSpinner size="sm" />}
       {task.hasUnread && <i role="img" aria-label="New reply" />}
-      <time dateTime={time} title={DATE.format(new Date(time))}>
+      <time dateTime={time} title={dayAndTime(time)}>
         {capitalizeFirst(shortTimeAgo(time))}
       </time>
     </span>
   );
 }
 
-const DATE = new Intl.DateTimeFormat(undefined, {
+const dayAndTime = dateFormat({
   weekday: 'short',
   month: 'short',
   day: 'numeric',

@@ -33,7 +33,7 @@ export const isolatedPage = {
  * Makes the main window, hidden, at the right edge of the screen, and starts loading its page.
  * `onCreated` runs before the page can send its first request.
  */
-export async function createWindow(onCreated: (window: BrowserWindow) => void): Promise<void> {
+export async function createWindow(onCreated: () => void): Promise<void> {
   const page = await openPage();
   const window = new BrowserWindow({
     ...sidebarBounds(),
@@ -67,7 +67,7 @@ export async function createWindow(onCreated: (window: BrowserWindow) => void): 
     page.close();
   });
 
-  onCreated(window);
+  onCreated();
   window.loadURL(page.url).catch((error) => {
     if (!isQuitting()) console.error('The page failed to load:', error);
   });

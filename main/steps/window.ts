@@ -1,5 +1,4 @@
 import { app, BrowserWindow } from 'electron';
-import { setMainWindow } from '../agent/gateway/gateway-process';
 import { listen } from '../shell/channels';
 import { isPermissionsWindowOpen, showPermissionsWindow } from '../shell/permissions-window';
 import { createWindow, getMainWindow, getRendererUrl, showMainWindow } from '../shell/window';
@@ -12,11 +11,7 @@ let opening: Promise<void> | undefined;
  * way share it.
  */
 export function openMainWindow(): Promise<void> {
-  opening ??= createWindow((window) => {
-    setMainWindow(window);
-    window.on('closed', () => setMainWindow(null));
-    setupIpcHandlers();
-  }).finally(() => {
+  opening ??= createWindow(setupIpcHandlers).finally(() => {
     opening = undefined;
   });
   return opening;

@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
-import { app, type BrowserWindow } from 'electron';
+import { app } from 'electron';
 import { getTindralApiUrl } from '../../backend/environment';
+import { safeSend } from '../../shell/channels';
 import { isQuitting } from '../../shell/quitting';
 import { Subscribers } from '../../shell/subscribers';
 import type { AuthProxyHandle } from '../model-proxy/local-proxy';
@@ -29,7 +30,6 @@ export const MANAGED_BROWSER_PORT = GATEWAY_PORT + 11;
 const GATEWAY_TOKEN = randomBytes(32).toString('hex');
 
 let currentProxy: AuthProxyHandle | null = null;
-let mainWindow: BrowserWindow | null = null;
 let isAskedFor = false;
 let hasStartedBefore = false;
 
@@ -39,7 +39,10 @@ const ended = new Subscribers<[]>('Gateway ended');
 
 const host = new GatewayHost({
   spawn: launch,
-  onOutput: forwardGatewayOutput,
+  onOutput: (chunk) => {
+    const code = qrCodeOutput(chunk);
+    if (code) safeSend('gateway:output', code);
+  },
   onReady: () => ready.tell(),
   onEnd: () => ended.tell(),
   port: GATEWAY_PORT,
@@ -85,17 +88,6 @@ export const isGatewayReady = (): boolean => host.isReady;
 export const getGatewayToken = (): string => GATEWAY_TOKEN;
 /** The proxy that the gateway was last started with. */
 export const getCurrentProxy = (): AuthProxyHandle | null => currentProxy;
-
-/** The window that is shown the gateway's pairing codes. */
-export function setMainWindow(window: BrowserWindow | null): void {
-  mainWindow = window;
-}
-
-function forwardGatewayOutput(chunk: string): void {
-  if (!mainWindow || mainWindow.isDestroyed()) return;
-  const code = qrCodeOutput(chunk);
-  if (code) mainWindow.webContents.send('gateway:output', code);
-}
 
 function launch() {
   console.log('Starting gateway...');

@@ -1,12 +1,12 @@
 import type { EnrichProgressPayload, JobEnd, ToolCallEvent } from '../../../bridge/agent';
 import type { Done } from '../../../bridge/results';
 import { makeRoom } from '../make-room';
-import type { ProgressSignal } from '../turns/progress-signals';
 import { readToolCall, searchLinkedIn } from './detect-jobs';
 import { DueResults } from './due-results';
 import { Enrichment } from './enrichment';
 import type { Job, JobDeps } from './job';
 import { LeadSearch } from './lead-search';
+import type { ProgressSignal } from './progress-signals';
 import { ToldProgress } from './told-progress';
 
 /** How long after the start of a search a link to a dataset is taken for its result. */

@@ -1,6 +1,6 @@
 import type { JobEnd } from '../../../bridge/agent';
 import type { SafeSend } from '../../shell/channels';
-import type { ProgressSignal } from '../turns/progress-signals';
+import type { ProgressSignal } from './progress-signals';
 
 /** Progress that nobody can follow: it is known only as long as the agent's run tells of it. */
 export class ToldProgress {

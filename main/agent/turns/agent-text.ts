@@ -1,5 +1,11 @@
 import { goesOnFrom } from '../goes-on-from';
-import { LINE_RE, type ProgressSignal, readLine, readSignal, SIGNAL_RE } from './progress-signals';
+import {
+  LINE_RE,
+  type ProgressSignal,
+  readLine,
+  readSignal,
+  SIGNAL_RE,
+} from '../progress/progress-signals';
 
 /**
  * Names of the program behind the agent. To the user there is one assistant. In an address such a name

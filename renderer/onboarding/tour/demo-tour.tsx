@@ -7,22 +7,6 @@ import { type Box, getTargetRect, settleMs } from './tour-layout';
 import { DEMO_TOUR_STEPS, DISMISS, type TourStep } from './tour-steps';
 import { WelcomeHero } from './welcome-hero';
 
-/** What a step's card can do. */
-export interface StepProps {
-  step: TourStep;
-  index: number;
-  /** Whether the user came here from the step before. */
-  isForward: boolean;
-  rect: Box | undefined;
-  onNext: () => void;
-  onBack: () => void;
-  onSkip: () => void;
-  /** Sends a prompt in the open conversation. */
-  onSend: (prompt: string) => void;
-  /** Ends the tour with a prompt, or without. */
-  onAction: (prompt: string) => void;
-}
-
 interface Props {
   /** Told of what each step points at. */
   onStep: (target: string | undefined) => void;

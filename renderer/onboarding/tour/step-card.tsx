@@ -9,11 +9,10 @@ import {
 } from 'react';
 import { useAfter } from '../../app/timers';
 import { Button, IconButton } from '../../ui';
-import type { StepProps } from './demo-tour';
 import { SectionBars } from './section-bars';
 import styles from './step-card.module.css';
 import { AUTO_PROGRESS_MS, placeCard } from './tour-layout';
-import { DEMO_TOUR_STEPS } from './tour-steps';
+import { DEMO_TOUR_STEPS, type StepProps } from './tour-steps';
 
 /** How long the user sees what became of a prompt before the tour goes on. */
 const CHIP_HIDE_MS = 3_000;

@@ -19,6 +19,7 @@ import {
   Star,
   Zap,
 } from 'lucide-react';
+import type { Box } from './tour-layout';
 
 export const TOUR_SECTIONS = [
   'Welcome',
@@ -46,6 +47,22 @@ export interface TourStep {
   navigateTo?: 'meetings' | 'skills' | 'routines' | 'accounts';
   navigateToSkillsTab?: 'browse';
   actions?: readonly { label: string; prompt: string }[];
+}
+
+/** What a step's card can do. */
+export interface StepProps {
+  step: TourStep;
+  index: number;
+  /** Whether the user came here from the step before. */
+  isForward: boolean;
+  rect: Box | undefined;
+  onNext: () => void;
+  onBack: () => void;
+  onSkip: () => void;
+  /** Sends a prompt in the open conversation. */
+  onSend: (prompt: string) => void;
+  /** Ends the tour with a prompt, or without. */
+  onAction: (prompt: string) => void;
 }
 
 /** Ends the tour and sends nothing. */

@@ -3,10 +3,9 @@ import { useEffect, useRef, useState } from 'react';
 import { tindralBird } from '../../app/brand';
 import { useAfter } from '../../app/timers';
 import { Button } from '../../ui';
-import type { StepProps } from './demo-tour';
 import { SectionBars } from './section-bars';
 import { AUTO_PROGRESS_MS } from './tour-layout';
-import { DEMO_TOUR_STEPS } from './tour-steps';
+import { DEMO_TOUR_STEPS, type StepProps } from './tour-steps';
 import styles from './welcome-hero.module.css';
 
 const LEAVING_MS = 240;

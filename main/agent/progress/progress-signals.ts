@@ -1,7 +1,7 @@
 import type { BridgeEvents } from '../../../bridge';
 import { isObject, parseJson } from '../../../bridge/shared/json';
-import { numberOr0 } from '../progress/job';
-import { endOf } from '../progress/job-end';
+import { numberOr0 } from './job';
+import { endOf } from './job-end';
 
 type ProgressChannel =
   'lead-progress' | 'enrich-progress' | 'linkedin-progress' | 'campaigns-progress';

@@ -82,6 +82,23 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     },
   ],
   [
+    /authentication_error|invalid x-api-key/i,
+    {
+      title: 'Key Refused',
+      message: "Anthropic doesn't accept your API key.",
+      suggestion: 'Replace it or switch it off in Settings → General → API Keys.',
+    },
+  ],
+  [
+    /credit balance is too low/i,
+    {
+      title: 'No Credit Left',
+      message: 'The credit of your Anthropic account is used up.',
+      suggestion:
+        'Add some at Anthropic, or switch your own key off in Settings → General → API Keys.',
+    },
+  ],
+  [
     /unauthorized|401|token.*expired|session.*expired|not authenticated/i,
     {
       title: 'Session Expired',
@@ -135,6 +152,14 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
       title: 'Sign In Needed',
       message: 'Tindral needs to know who you are first.',
       suggestion: "Hit sign in and we'll get going.",
+    },
+  ],
+  [
+    /took too long|timed out|request timeout/i,
+    {
+      title: 'Took Too Long',
+      message: 'This took too long, so Tindral stopped waiting.',
+      suggestion: 'Try again, perhaps with a smaller step.',
     },
   ],
   [

@@ -15,6 +15,8 @@ export class Enrichment implements Job {
   private latest: EnrichProgressPayload;
   private looksWithoutNews = 0;
   private isColumnSure = false;
+  /** Whether the backend says that it is still at some of the rows. */
+  private isLoading = false;
 
   constructor(
     readonly tableId: string,
@@ -56,7 +58,8 @@ export class Enrichment implements Job {
     const enriched = cells.filter((row) => isFilled(row, columnName)).length;
     const isNews = enriched !== this.latest.enriched || this.latest.total === 0;
     this.looksWithoutNews = isNews ? 0 : this.looksWithoutNews + 1;
-    const isStalled = enriched > 0 && this.looksWithoutNews >= STALLED_AFTER;
+    this.isLoading = cells.some((row) => row[`${columnName}${LOADING}`] === true);
+    const isStalled = !this.isLoading && enriched > 0 && this.looksWithoutNews >= STALLED_AFTER;
     const status = enriched === total ? 'completed' : isStalled ? 'stalled' : 'enriching';
     const ended = status === 'completed' ? 'finished' : isStalled ? 'stalled' : undefined;
     if (ended) this.poll.stop();
@@ -66,7 +69,7 @@ export class Enrichment implements Job {
   }
 
   private async giveUp(): Promise<void> {
-    this.report({ status: 'stalled', ended: 'limit' });
+    this.report({ status: 'stalled', ended: this.isLoading ? 'limit' : 'stalled' });
     const rows = await this.deps.read(rowsPath(this.tableId)).then(extractRowList, () => []);
     this.latest.total = rows.length;
     this.tellResults(rows);

@@ -159,6 +159,16 @@ test('a column is known by the command where the answer is silent about it', () 
   expect(lastOf('a')).toMatchObject({ columnName: 'Work mail' });
 });
 
+test('a column that the backend is still at is never called finished', async () => {
+  rowsStand({ Mail: 'a@b.c' }, { Mail_is_loading: true });
+  jobs.noteToolCall('a', { input: enrichment, output: queued });
+  await pass(60_000);
+  expect(lastOf('a')).toMatchObject({ enriched: 1, total: 2, ended: undefined });
+  await pass(300_000);
+  expect(lastOf('a')).toMatchObject({ enriched: 1, ended: 'limit' });
+  expect(told).toEqual([['a', expect.stringContaining('still being filled (1 rows')]]);
+});
+
 test('a column that fills no further is over, and the agent knows how many rows stayed empty', async () => {
   rowsStand({ Mail: 'a@b.c' }, {}, {});
   jobs.noteToolCall('a', { input: enrichment, output: queued });

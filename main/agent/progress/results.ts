@@ -49,11 +49,24 @@ export function leadResults(
 
 /** What the agent is told when a column is filled, or won't fill any further. */
 export function enrichmentResults(
-  { tableId, columnName, enriched, total, status }: EnrichProgressPayload,
+  { tableId, columnName, enriched, total, status, ended }: EnrichProgressPayload,
   rows: unknown[],
   link: string,
 ): string {
   const isWhole = status === 'completed';
+  if (ended === 'limit') {
+    return lines(
+      `Enrichment goes on for dataset ${tableId}, column "${columnName}".`,
+      `Status: still being filled (${total - enriched} rows to go)`,
+      `Enriched: ${enriched}/${total} rows`,
+      `Dataset: ${link}`,
+      '',
+      'Results:',
+      JSON.stringify(rows.slice(0, MAX_ENRICHED_ROWS)),
+      '',
+      `Present the leads so far to the user ${AS_TABLE}, and include the dataset link. Say that the rest is still being filled and appears in the dataset by itself.`,
+    );
+  }
   const empty = rows.filter((row) => saysNothing(row, columnName)).length;
   return lines(
     `Enrichment completed for dataset ${tableId}, column "${columnName}".`,

@@ -135,6 +135,14 @@ export function useJobs(): readonly Job[] {
   return (taskId && jobs.get(taskId)) || NO_JOBS;
 }
 
+/** Whether one of them is still under way. */
+export function useHasOpenJob(): boolean {
+  const taskId = useActiveTaskId() ?? '';
+  return useSelected(useChat().jobs.jobs, (jobs) =>
+    (jobs.get(taskId) ?? NO_JOBS).some(({ progress }) => !progress.ended),
+  );
+}
+
 /**
  * What the agent has worked on in all conversations, oldest first. `useChat().projects.act(id, …)`
  * pauses, resumes, stops or puts aside one of it.

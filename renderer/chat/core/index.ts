@@ -39,6 +39,7 @@ export {
   useChat,
   useConnection,
   useDraft,
+  useHasOpenJob,
   useHoldUp,
   useIsAgentReserved,
   useIsOpening,

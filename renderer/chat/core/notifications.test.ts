@@ -40,6 +40,18 @@ test('the bell tells what ended elsewhere, across a restart, until it was read o
   expect(told(next)).toEqual([finish, `${finish} (new)`, finish]);
 });
 
+test('what failed is no longer told as such once it is tried again, and then how that went', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main } = window;
+  const failed = await work(window, 'run-1', 'error');
+  chat.notifications.markAllRead();
+  chat.conversations.createTask();
+  await chat.projects.act('run-1', 'retry');
+  expect(told(window)).toEqual([]);
+  main.says(failed, 'run-2', 'Here it is.', { type: 'result' });
+  expect(told(window)).toEqual(['I finished: Compare our prices (new)']);
+});
+
 test('what the user sees happen, or wants to hear nothing of, makes no noise', async () => {
   const window = await TestWindow.connected();
   const { chat, main, open, settings, sounds } = window;

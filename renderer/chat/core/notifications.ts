@@ -95,6 +95,7 @@ export class Notifications {
 
   private tellOfProjects(): void {
     const { userId, settings, projects, isWatched } = this.deps;
+    for (const { id, completedAt } of projects.value) if (!completedAt) this.forget(id);
     const news = projects.value.filter(({ id, completedAt, status }) => {
       const isTold = this.notified.has(id) || this.dismissed.has(`task-${id}`);
       return completedAt && !isTold && (status === 'completed' || status === 'needs_attention');
@@ -109,6 +110,14 @@ export class Notifications {
         .map((item) => ({ ...item, read: this.seen.has(item.id) })),
     );
     this.markRead(({ taskId }) => taskId !== undefined && isWatched(taskId));
+  }
+
+  /** Work that is gone on with, or was put aside, has not ended as was told; its next end is news. */
+  private forget(projectId: string): void {
+    const id = `task-${projectId}`;
+    if (this.seen.delete(id)) this.store(this.seenKey, this.seen);
+    if (this.dismissed.delete(id)) this.store(DISMISSED, this.dismissed);
+    if (this.notified.delete(projectId)) this.remove(id);
   }
 
   private tellOfMissed(routines: readonly Routine[]): void {

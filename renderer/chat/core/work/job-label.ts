@@ -50,6 +50,10 @@ function enrichLabel({ enriched, total, columnName, ended }: Progress<'enrich'>)
   if (ended === 'finished') {
     return { label: `Done: ${counted(enriched, 'row')} enriched`, state: 'done' };
   }
+  if (ended === 'limit') {
+    const label = `${enriched} of ${total} rows enriched, the rest is still being filled`;
+    return { label, state: 'partial' };
+  }
   if (ended) return { label: `Done: ${enriched} of ${total} rows enriched`, state: 'partial' };
   const label =
     total === 0 ? 'Starting enrichment…' : `Enriching ${columnName}: ${enriched} of ${total} rows`;

@@ -28,6 +28,8 @@ export function outcomeOf({ kind, progress }: Job): [ProjectStatus, string] {
       return ['completed', `${what} completed`];
     case 'stopped':
       return ['failed', STOPPED];
+    case 'limit':
+      return ['needs_attention', `${what} takes long — partial results`];
     case 'stalled':
       return ['needs_attention', `${what} stalled — partial results`];
     default:

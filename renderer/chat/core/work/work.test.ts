@@ -69,16 +69,20 @@ test('a request that leads to work is one project, through its run and the searc
   expect(work(window)).toEqual([[name, 'completed', 'Lead search completed']]);
 });
 
-test('the latest steps of all conversations, without those that only the machine understands', async () => {
+test('what was done lately, without steps in the browser and those that only the machine understands', async () => {
   const window = await atWork();
   const { main, open, chat } = window;
   const call = { runId: 'run-1', sessionKey: open, timestamp: 1, tool: 'exec' };
-  const commands = ['ls export', 'node enrich-query.mjs enrich --column-name Mail'];
+  const commands = [
+    'ls export',
+    'node enrich-query.mjs enrich --column-name Mail',
+    'node campaigns-query.mjs start 1',
+  ];
   for (const command of commands) main.emit('agent:tool-call', { ...call, input: { command } });
   const steps = actionHistory(chat.projects.all.value.map((one) => workOf(one, new Set())));
   expect(steps.map(({ description }) => description).sort()).toEqual([
     'Enriching data',
-    'Going to acme.com',
+    'Starting the campaign',
   ]);
 });
 

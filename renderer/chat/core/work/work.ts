@@ -55,7 +55,9 @@ export interface ActionHistoryEntry {
 const MAX_ACTIONS = 50;
 /** What reaches beyond this computer, or leaves something behind. */
 const SIGNIFICANT =
-  /browser|navigate|click|type|search|send|email|linkedin|create|write|export|leads|enrich/i;
+  /search|send|email|linkedin|create|write|export|leads|enrich|(?:starting|pausing) the campaign/i;
+/** What it did on the way there would push out what was found. */
+const BROWSER_TOOL = /browser|computer|navigate|click|type|scroll/i;
 
 /** What the agent did lately, in all conversations, newest first. */
 export function actionHistory(work: readonly Work[]): ActionHistoryEntry[] {
@@ -64,8 +66,9 @@ export function actionHistory(work: readonly Work[]): ActionHistoryEntry[] {
     .flatMap(({ tool, content: description, timestamp }) =>
       tool ? [{ tool, description, timestamp: timestamp.getTime() }] : [],
     )
-    .filter(({ tool, description }) =>
-      SIGNIFICANT.test(`${tool} ${description.replace(/^\$.*/, '')}`),
+    .filter(
+      ({ tool, description }) =>
+        !BROWSER_TOOL.test(tool) && SIGNIFICANT.test(`${tool} ${description.replace(/^\$.*/, '')}`),
     )
     .sort((a, b) => b.timestamp - a.timestamp)
     .slice(0, MAX_ACTIONS);

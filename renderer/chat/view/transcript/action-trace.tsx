@@ -10,7 +10,7 @@ import {
 import { useState } from 'react';
 import { counted } from '../../../app/words';
 import { LiveDot } from '../../../ui';
-import type { AgentMessage, ToolCallRecord } from '../../core';
+import { type AgentMessage, type ToolCallRecord, useHasOpenJob } from '../../core';
 import styles from './action-trace.module.css';
 import { categorize } from './categorize';
 
@@ -27,11 +27,13 @@ interface Props {
 
 /** What the agent did for a reply. */
 export function ActionTrace({ toolCalls, status, isLatest, isStopped = false }: Props) {
+  const hasOpenJob = useHasOpenJob();
   const [isOpen, setIsOpen] = useState(isLatest);
   const { searches, sites, steps } = categorize(toolCalls);
   const count = searches.length + sites.length + steps.length;
   if (count === 0) return null;
-  const isLive = isLatest && status === 'progress';
+  // A search that the reply has begun goes on after it.
+  const isLive = isLatest && (status === 'progress' || hasOpenJob);
 
   return (
     <div className={styles.trace}>

@@ -79,6 +79,19 @@ test('two conversations search at once; each hears of its own and gets its resul
   expect(lastOf('a')).toMatchObject({ found: 0, status: 'generating' });
 });
 
+test('two conversations that ask for the same are both told how it ends', async () => {
+  rowsStand({ Mail_is_loading: true });
+  for (const conversation of ['a', 'b']) {
+    startSearch(conversation, table);
+    jobs.noteToolCall(conversation, { input: enrichment, output: queued });
+  }
+  searchStands(table, 'completed', 4);
+  rowsStand({ Mail: 'a@b.c' });
+  await pass(5_000);
+  expect(told.map(([conversation]) => conversation).sort()).toEqual(['a', 'a', 'b', 'b']);
+  expect([jobs.isAtWork('a'), jobs.isAtWork('b')]).toEqual([false, false]);
+});
+
 test.each([
   ['its end', () => jobs.stop('stopped', 'a'), 'stopped', []],
   ['the end of the connection', () => jobs.stop('disconnected'), 'disconnected', []],

@@ -23,7 +23,10 @@ export interface LongJobsDeps extends Omit<JobDeps, 'tellAgent'> {
  * and texts, followed in the backend, and the page gets a last word on each.
  */
 export class LongJobs {
-  /** Those that are over stay, so that nothing that still speaks of them begins them again. */
+  /**
+   * By conversation and what is worked on: two that ask for the same both hear how it ends. Those that are
+   * over stay, so that nothing that still speaks of them begins them again.
+   */
   private readonly jobs = new Map<string, Job>();
   private readonly searchesBegun = new Map<string, number>();
   private readonly told: ToldProgress;
@@ -49,9 +52,9 @@ export class LongJobs {
   noteToolCall(sessionKey: string, call: Pick<ToolCallEvent, 'input' | 'output'>): void {
     const sign = readToolCall(call);
     if (sign?.kind === 'enrichment') {
-      const key = columnKey(sign);
+      const key = `${sessionKey} ${columnKey(sign)}`;
       if (this.jobs.get(key)?.poll.isStopped) this.jobs.delete(key);
-      this.enrich(sessionKey, sign);
+      if (!this.jobs.has(key)) this.beginEnrichment(sessionKey, sign);
     }
     if (sign?.kind === 'search-check') this.search(sessionKey, sign.tableId);
     if (sign?.kind !== 'search') return;
@@ -61,9 +64,8 @@ export class LongJobs {
     else if (!sign.tableId) this.told.end('failed', sessionKey, 'lead-progress');
     else {
       // More results for a dataset are a new search.
-      this.jobs.get(sign.tableId)?.poll.stop();
-      this.jobs.delete(sign.tableId);
-      this.search(sessionKey, sign.tableId);
+      this.jobs.get(`${sessionKey} ${sign.tableId}`)?.poll.stop();
+      this.beginSearch(sessionKey, sign.tableId);
     }
   }
 
@@ -125,6 +127,11 @@ export class LongJobs {
     return jobs.filter((job) => job.sessionKey === sessionKey && !job.poll.isStopped);
   }
 
+  /** Whether any conversation has asked for it. */
+  private isKnown(work: string): boolean {
+    return [...this.jobs.keys()].some((key) => key.endsWith(` ${work}`));
+  }
+
   private announceSearch(sessionKey: string): void {
     const nothing = { tableId: '', found: 0, analyzed: 0, completion: 0 };
     const payload = { ...nothing, status: 'generating', sessionKey };
@@ -132,15 +139,23 @@ export class LongJobs {
   }
 
   private search(sessionKey: string, tableId: string): void {
-    if (this.jobs.has(tableId)) return;
+    if (!this.isKnown(tableId)) this.beginSearch(sessionKey, tableId);
+  }
+
+  private beginSearch(sessionKey: string, tableId: string): void {
+    const key = `${sessionKey} ${tableId}`;
+    this.jobs.delete(key);
     this.told.drop(sessionKey, 'lead-progress');
     makeRoom(this.jobs);
-    this.jobs.set(tableId, new LeadSearch(tableId, sessionKey, this.deps));
+    this.jobs.set(key, new LeadSearch(tableId, sessionKey, this.deps));
   }
 
   private enrich(sessionKey: string, column: Column): void {
-    const key = columnKey(column);
-    if (this.jobs.has(key)) return;
+    if (!this.isKnown(columnKey(column))) this.beginEnrichment(sessionKey, column);
+  }
+
+  private beginEnrichment(sessionKey: string, column: Column): void {
+    const key = `${sessionKey} ${columnKey(column)}`;
     makeRoom(this.jobs);
     this.jobs.set(key, new Enrichment(column.tableId, column.columnName, sessionKey, this.deps));
   }

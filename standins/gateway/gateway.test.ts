@@ -1,11 +1,13 @@
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { configPath } from './config';
+import { History } from './history';
 import { writeJson } from './json-file';
 import { openClient, openGateway } from './test-gateway';
 
@@ -147,6 +149,22 @@ test('runs a cron job on its minute in session main and hands its answer over', 
   expect(preview.payload).toMatchObject({ status: 'skipped', runId: fired.payload?.runId });
   expect(preview.payload?.preview).toMatch(/^\[SCHEDULED:r1\] ./);
   expect(JSON.parse(readFileSync(join(stateDir, 'cron/jobs.json'), 'utf8'))).toHaveLength(2);
+});
+
+test('of a long session a job sends only the last exchanges, each with what its tools answered', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'history-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const history = new History(folder);
+  const result = { type: 'tool_result', tool_use_id: 't', content: 'found' } as const;
+  for (const content of ['one', 'two', 'three'])
+    history.append('main', { role: 'user', content }, { role: 'user', content: [result] });
+  expect(history.load('main', 2).map(({ content }) => content)).toEqual([
+    'two',
+    [result],
+    'three',
+    [result],
+  ]);
+  expect(history.load('main', 9)).toHaveLength(6);
 });
 
 test('lets nobody in without the token', async () => {

@@ -27,9 +27,11 @@ export class History {
     renameSync(`${path}.tmp`, path);
   }
 
-  /** The session's latest messages, as many as the model can take. */
-  load(sessionKey: string): MessageParam[] {
-    return fit(this.read(sessionKey));
+  /** The session's latest messages, as many as the model can take, or only so many exchanges. */
+  load(sessionKey: string, exchanges = Number.POSITIVE_INFINITY): MessageParam[] {
+    const messages = this.read(sessionKey);
+    const beginnings = messages.flatMap((message, index) => (isUsersWords(message) ? [index] : []));
+    return fit(messages.slice(beginnings.at(-exchanges) ?? 0));
   }
 
   private read(sessionKey: string): MessageParam[] {

@@ -19,6 +19,9 @@ const chatSend = z.object({
     .default([]),
 });
 
+/** A job begins anew each time, but may say what has changed since. */
+const JOB_EXCHANGES = 4;
+
 interface AgentOptions {
   stateDir: string;
   /** The DevTools port of the agent's browser. */
@@ -56,7 +59,8 @@ export function createMethods({ stateDir, browserPort, faults, emit, log, print 
     const config = readConfig(stateDir);
     const begun = Date.now();
     emit('cron.fired', { jobId: job.id, jobName: job.name, runId, payload: { text } });
-    const answer = await sessions.send({ runId, sessionKey: 'main', text, images: [], config });
+    const turn = { runId, sessionKey: 'main', text, images: [], config };
+    const answer = await sessions.send({ ...turn, exchanges: JOB_EXCHANGES });
     if (!answer) return;
     // The tag that heads the prompt tells the application whose output this is.
     const tag = /^\[[^\]]+\]/.exec(text)?.[0] ?? '';

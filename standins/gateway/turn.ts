@@ -23,6 +23,8 @@ export interface Turn {
   images: { mimeType: string; content: string }[];
   /** As it stood when the message came in: it names the conversation to the backend. */
   config: AgentConfig;
+  /** How much of what was said before goes to the model; all that it can take unless told otherwise. */
+  exchanges?: number;
 }
 
 interface TurnContext {
@@ -46,7 +48,7 @@ export async function runTurn(turn: Turn, context: TurnContext): Promise<string>
   const skills = listSkills(config);
   const system = systemPrompt(config.workspace, skills, turn.text);
   history.append(sessionKey, usersWords(turn));
-  const messages = history.load(sessionKey);
+  const messages = history.load(sessionKey, turn.exchanges);
   const answered: string[] = [];
 
   for (let step = 0; step < MAX_STEPS; step++) {

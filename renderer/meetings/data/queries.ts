@@ -81,6 +81,8 @@ function putIntoCache(client: QueryClient, id: string, changes: Changes) {
     (list) => list && { ...list, pages: list.pages.map((page) => page.map(change)) },
   );
   client.setQueryData<MeetingRecord>(['meetings', 'one', id], (one) => one && change(one));
+  // Search keeps what it has read of them.
+  client.removeQueries({ queryKey: ['search', 'meetings'] });
   // An answer that is on its way may still be without the changes.
   const filter = { queryKey: ['meetings'] };
   if (client.isFetching(filter) > 0) void client.invalidateQueries(filter);

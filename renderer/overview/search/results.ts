@@ -21,8 +21,8 @@ export interface SearchResult {
   subtitle: string;
   /** A few words beside the title. */
   meta?: string;
-  /** What it can be found by, besides what is shown. */
-  tokens: readonly string[];
+  /** What it can be found by, besides what is shown: each word once, with a blank before it. */
+  words: string;
   /** The people whom it names. */
   names?: readonly string[];
   /** Other categories that know somebody of this title. */
@@ -37,6 +37,10 @@ export function tokenize(text: string): string[] {
     .split(/\s+/)
     .filter(Boolean);
 }
+
+/** The words of some texts as a result keeps them: what was said in an hour takes little room. */
+export const wordsOf = (...texts: string[]): string =>
+  [...new Set(tokenize(texts.join(' ')))].map((word) => ` ${word}`).join('');
 
 /** Tells each result where else somebody of its name is known. */
 export function withLinks(results: readonly SearchResult[]): SearchResult[] {

@@ -23,9 +23,9 @@ export function SearchDialog({ onClose }: { onClose: () => void }) {
   const [query, setQuery] = useState('');
   const [chosen, setChosen] = useState<SearchCategory>();
   const [recent] = useState(() => getRecentSearches(user.id));
-  const { index, missing, isLoading, isFinding } = useSearchIndex(query);
+  const { index, totals, missing, isLoading, isFinding } = useSearchIndex(query);
   const words = tokenize(query);
-  const ranking = rank(index, words, chosen);
+  const ranking = rank(index, words, chosen, totals);
   const count = ranking.groups.reduce((sum, { results }) => sum + results.length, 0);
   const hasQuery = query.trim() !== '';
 

@@ -1,17 +1,19 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest';
-import { fakeBridge } from '../../app/testing';
+import { act, createElement } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { QueryProvider } from '../../app/queries';
+import { fakeBridge, mount } from '../../app/testing';
 import { getRecentSearches, saveRecentSearch } from './recent-searches';
-import { type SearchResult, tokenize, withLinks } from './results';
+import { type SearchResult, tokenize, withLinks, wordsOf } from './results';
 import { rank, scoreMatch } from './scoring';
-import { findMore, loadAllResults } from './sources';
+import { useSearchIndex } from './use-search-index';
 
 const result = (title: string, more: Partial<SearchResult> = {}): SearchResult => ({
   id: title,
   category: 'campaigns',
   title,
   subtitle: 'active · email',
-  tokens: tokenize(`${title} active email`),
+  words: wordsOf(title, 'active email'),
   ...more,
 });
 
@@ -51,6 +53,11 @@ test('the best fifty are shown by category, and all that match are counted', () 
   expect(groups[0]?.results[0]).toBe(best);
   expect([counts, total]).toEqual([{ contacts: 1, campaigns: 61 }, 62]);
   expect(rank(index, ['harbor'], 'contacts').groups[0]?.results).toEqual([contact]);
+  // The backend finds more than it sends.
+  expect(rank(index, ['harbor'], undefined, { contacts: 30 })).toMatchObject({
+    counts: { contacts: 30, campaigns: 61 },
+    total: 91,
+  });
 });
 
 test('whoever is known in two places is marked in each, and others aren’t', () => {
@@ -66,42 +73,96 @@ test('whoever is known in two places is marked in each, and others aren’t', ()
   ]);
 });
 
-test('sources answer by themselves: odd records are read, a failure is named', async () => {
-  const answers: Record<string, unknown> = {
-    '/accounts/entities?limit=50': {
-      entities: [{ id: 'a', attributes: { email: 'ada@b.co', company: 'Harbor' } }, { name: 'x' }],
-    },
-    '/campaigns/': { campaigns: [{ id: 'c', name: 'One', status: 'draft', channel: 'email' }] },
-    '/meetings/?limit=200&offset=0': {
-      meetings: [
-        { id: 'm', title: 'Review', date: '2026-03-05T12:00:00', attendees: '[{"name":"Ines"}]' },
-        { id: 'n', title: 'Call', attendees: 'nobody' },
-      ],
-    },
-    '/accounts/search?q=old%40b.co': { entities: [{ id: 'a', display_name: 'Ada' }] },
-  };
+let now: ReturnType<typeof useSearchIndex>;
+
+function Search({ query }: { query: string }) {
+  now = useSearchIndex(query);
+  return null;
+}
+
+/** A search over a backend with these answers, which can be closed and opened again. */
+function openSearch(answer: (path: string) => unknown) {
+  const asked: string[] = [];
   fakeBridge({
     tindral: {
       apiProxy: async (_method, path) => {
-        const data = answers[path];
+        asked.push(path);
+        const data = await answer(path);
         return data ? { success: true, data } : { success: false, error: 'fetch failed' };
       },
     },
     cron: { list: async () => [] },
   });
-  const { results, missing } = await loadAllResults();
-  expect(results.map(({ title, subtitle, meta }) => [title, subtitle, meta])).toEqual([
+  const show = (query?: string) =>
+    createElement(QueryProvider, null, query !== undefined && createElement(Search, { query }));
+  const { render } = mount(show(''));
+  return {
+    asked,
+    find: async (query: string, ready: (index: typeof now) => boolean) => {
+      render(show(query));
+      await vi.waitFor(async () => {
+        await act(async () => {});
+        expect(ready(now)).toBe(true);
+      });
+      return now;
+    },
+    close: () => render(show()),
+  };
+}
+
+test('each source shows when it answers; odd records are read, a failure is named', async () => {
+  const answers: Record<string, unknown> = {
+    '/accounts/entities?limit=50': {
+      entities: [{ id: 'a', attributes: { email: 'ada@b.co', company: 'Harbor' } }, { name: 'x' }],
+    },
+    '/campaigns/': { campaigns: [{ id: 'c', name: 'One', status: 'draft', channel: 'email' }] },
+    '/meetings/?limit=15&offset=0': new Promise(() => {}),
+    '/accounts/search?q=old%40b.co': {
+      entities: [{ id: 'a', display_name: 'Ada' }],
+      total_count: 30,
+    },
+  };
+  const { find } = openSearch((path) => answers[path]);
+  const { index, missing, isLoading } = await find('', ({ index, missing }) =>
+    Boolean(index.length > 1 && missing.length),
+  );
+  expect(index.map(({ title, subtitle, meta }) => [title, subtitle, meta])).toEqual([
     ['ada@b.co', 'Harbor', ''],
     ['One', 'draft · email', '0 recipients'],
-    ['Review', 'Ines', 'Mar 5'],
-    ['Call', 'No attendees listed', undefined],
   ]);
-  expect(missing).toEqual(['leads']);
+  expect([missing, isLoading]).toEqual([['leads'], true]);
 
   // Found by an address that no field shows.
-  const more = await findMore('old@b.co');
-  expect(scoreMatch(more.results[0]!, tokenize('old@b.co'))).toBeGreaterThan(0);
-  expect(more.missing).toEqual(['leads']);
+  const more = await find('old@b.co', ({ totals }) => totals.contacts === 30);
+  expect(scoreMatch(more.index[0]!, tokenize('old@b.co'))).toBeGreaterThan(0);
+});
+
+test('meetings are found by what was said and noted; only new ones are read again', async () => {
+  const said = (text: string) => [{ transcript_segments: [{ speaker: 'You', text }] }];
+  const meetings = Array.from({ length: 20 }, (_, index) => ({
+    id: `${index}`,
+    title: 'Call',
+    attendees: index ? 'nobody' : '[{"name":"Ines"}]',
+    notes: said(index === 19 ? 'The Stockholm team begins.' : 'Hello'),
+    ai_notes: { sections: [{ title: 'Money', items: ['Forty thousand'] }] },
+  }));
+  const { find, close, asked } = openSearch((path) => {
+    const offset = /^\/meetings.*offset=(\d+)/.exec(path)?.[1];
+    return offset ? { meetings: meetings.slice(+offset, +offset + 15) } : undefined;
+  });
+  const { index } = await find('', (now) => !now.isLoading && now.index.length === 20);
+  const found = (words: string) => rank(index, tokenize(words)).total;
+  expect([found('stockholm'), found('money forty'), found('ines'), found('lisbon')]).toEqual([
+    1, 20, 1, 0,
+  ]);
+  await vi.waitFor(() => expect(asked.filter((path) => path.startsWith('/meet'))).toHaveLength(3));
+
+  close();
+  asked.length = 0;
+  meetings.unshift({ ...meetings[0]!, id: 'new', notes: said('Lisbon') });
+  const again = await find('', (now) => now.index.length === 21);
+  expect(rank(again.index, ['lisbon']).total).toBe(1);
+  await vi.waitFor(() => expect(asked.filter((path) => path.startsWith('/meet'))).toHaveLength(2));
 });
 
 beforeEach(() => localStorage.clear());

@@ -8,19 +8,32 @@ import {
   listDatasets,
   searchEntities,
 } from '../../app/rest';
-import { list, reader, text } from '../../app/tolerant';
+import { list, optionalList, reader, text } from '../../app/tolerant';
 import { counted } from '../../app/words';
-import { type SearchCategory, type SearchResult, tokenize } from './results';
+import { type SearchCategory, type SearchResult, wordsOf } from './results';
 
 const MAX_CONTACTS = 50;
-const MAX_OTHERS = 200;
+const MAX_DATASETS = 20;
+/** They come with all that was said in them. */
+const MEETINGS_AT_ONCE = 15;
+const MAX_MEETINGS = 200;
+
+/** What a source answers. */
+export interface Found {
+  results: SearchResult[];
+  /** How many there are, where these are only the first. */
+  total?: number;
+  /** More of them are on their way. */
+  isPart?: boolean;
+}
 
 /** Where the results of one category come from. */
 export interface Source {
   category: SearchCategory;
-  load(): Promise<SearchResult[]>;
+  /** May show a part before it has all. `known` is what it has answered last. */
+  load(known: Found | undefined, show: (part: Found) => void): Promise<Found>;
   /** Asks for what a text finds, where there is more than can be loaded. */
-  find?(text: string): Promise<SearchResult[]>;
+  find?(text: string): Promise<Found>;
 }
 
 const contact = z
@@ -82,6 +95,8 @@ const attendees = z
   .preprocess((given) => (typeof given === 'string' ? parseJson(given) : given), list(attendee))
   .catch([]);
 
+const section = z.object({ title: text, items: optionalList(z.string()) });
+
 const meeting = z
   .object({
     id: z.string(),
@@ -89,15 +104,24 @@ const meeting = z
     date: text,
     created_at: text,
     attendees,
-    ai_notes: z.object({ overview: text }).catch({ overview: '' }),
+    ai_notes: z
+      .object({ overview: text, sections: optionalList(section) })
+      .catch({ overview: '', sections: [] }),
+    notes: optionalList(z.object({ transcript_segments: optionalList(z.object({ text })) })),
   })
-  .transform(({ id, title, date, created_at, attendees: all, ai_notes }) => {
+  .transform(({ id, title, date, created_at, attendees: all, ai_notes, notes }) => {
     const names = all.filter(Boolean);
     return result('meetings', id, {
       title,
       subtitle: names.slice(0, 2).join(', ') || 'No attendees listed',
       meta: shortDay(date || created_at) || undefined,
-      searched: [title, ...names, ai_notes.overview],
+      searched: [
+        title,
+        ...names,
+        ai_notes.overview,
+        ...ai_notes.sections.flatMap((one) => [one.title, ...one.items]),
+        ...notes.flatMap((one) => one.transcript_segments.map((said) => said.text)),
+      ],
       names,
     });
   });
@@ -113,14 +137,20 @@ const routine = z
     }),
   );
 
+/** Not every answer tells it. */
+const count = z.number().optional().catch(undefined);
 const contactsIn = reader(
-  z.object({ entities: list(contact) }).transform(({ entities }) => entities),
+  z
+    .object({ entities: list(contact), total_count: count })
+    .transform(({ entities, total_count }) => ({ results: entities, total: total_count })),
 );
 const datasetsIn = reader(
-  z.object({ datasets: list(dataset) }).transform(({ datasets }) => datasets),
+  z
+    .object({ datasets: list(dataset), total: count })
+    .transform(({ datasets, total }) => ({ results: datasets, total })),
 );
 const campaignsIn = reader(
-  z.object({ campaigns: list(campaign) }).transform(({ campaigns }) => campaigns),
+  z.object({ campaigns: list(campaign) }).transform(({ campaigns }) => ({ results: campaigns })),
 );
 const meetingsIn = reader(
   z.object({ meetings: list(meeting) }).transform(({ meetings }) => meetings),
@@ -134,58 +164,48 @@ export const SOURCES: readonly Source[] = [
   },
   {
     category: 'leads',
-    load: async () => datasetsIn(await listDatasets({ limit: MAX_OTHERS })),
+    load: async () => datasetsIn(await listDatasets({ limit: MAX_DATASETS })),
     find: async (words) => datasetsIn(await listDatasets({ q: words })),
   },
   {
     category: 'campaigns',
     load: async () => campaignsIn(await listCampaigns()),
   },
+  { category: 'meetings', load: loadMeetings },
   {
-    category: 'meetings',
-    load: async () => meetingsIn(await getMeetings(MAX_OTHERS)),
+    category: 'workflows',
+    load: async () => ({ results: list(routine).parse(await window.api.cron.list()) }),
   },
-  { category: 'workflows', load: async () => list(routine).parse(await window.api.cron.list()) },
 ];
 
-export interface Loaded {
-  results: SearchResult[];
-  /** What could not be asked. */
-  missing: SearchCategory[];
-}
-
-/** Everything that can be searched right here. */
-export const loadAllResults = (): Promise<Loaded> => askAll(({ load }) => load());
-
 /**
- * What the sources find for a text by themselves. It counts as a match even where nobody sees why, such
- * as by an older e-mail address.
+ * Page by page, the newest first. Where a page holds only what is known, nothing that comes after it has
+ * changed either.
  */
-export async function findMore(words: string): Promise<Loaded> {
-  const { results, missing } = await askAll(async ({ find }) => find?.(words) ?? []);
-  const tokens = tokenize(words);
-  return {
-    results: results.map((found) => ({ ...found, tokens: [...found.tokens, ...tokens] })),
-    missing,
-  };
-}
-
-/** All at once. A source that fails takes nothing from the others. */
-async function askAll(ask: (source: Source) => Promise<SearchResult[]>): Promise<Loaded> {
-  const answers = await Promise.allSettled(SOURCES.map(ask));
-  const missing = SOURCES.filter((_, index) => answers[index]?.status === 'rejected');
-  return {
-    results: answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])),
-    missing: missing.map(({ category }) => category),
-  };
+async function loadMeetings(known: Found | undefined, show: (part: Found) => void): Promise<Found> {
+  const old = new Map(known?.results.map((one) => [one.id, one]));
+  const results = new Map<string, SearchResult>();
+  for (let offset = 0; offset < MAX_MEETINGS; offset += MEETINGS_AT_ONCE) {
+    const page = meetingsIn(await getMeetings(MEETINGS_AT_ONCE, offset));
+    if (page.length === 0) break;
+    for (const one of page) results.set(one.id, one);
+    const all = { results: [...new Map([...results, ...old, ...results]).values()] };
+    const isOld = page.every(({ id, title, words }) => {
+      const before = old.get(id);
+      return before?.title === title && before.words === words;
+    });
+    if (isOld && !known?.isPart) return all;
+    show({ ...all, isPart: true });
+  }
+  return { results: [...results.values()] };
 }
 
 function result(
   category: SearchCategory,
   id: string,
-  { searched, ...shown }: Omit<SearchResult, 'id' | 'category' | 'tokens'> & { searched: string[] },
+  { searched, ...shown }: Omit<SearchResult, 'id' | 'category' | 'words'> & { searched: string[] },
 ): SearchResult {
-  return { id, category, ...shown, tokens: tokenize(searched.join(' ')) };
+  return { id, category, ...shown, words: wordsOf(...searched) };
 }
 
 const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ');

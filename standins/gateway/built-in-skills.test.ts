@@ -1,11 +1,14 @@
 import { execFile } from 'node:child_process';
 import { once } from 'node:events';
+import { readdirSync, readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { skillScripts } from '../../main/agent/gateway/gateway-defaults';
 import { type Services, startServices } from '../services';
+import { readWords } from './command-line';
 import { signInToken } from './test-gateway';
 
 let services: Services;
@@ -166,6 +169,22 @@ test('LinkedIn messages go out with a receipt, and tell how far a round of them 
   const wrong = run(linkedIn, 'send-message', '--url', 'https://evil.example/in/x', ...to.slice(2));
   await expect(wrong).rejects.toThrow('address of a LinkedIn profile');
 });
+
+test('every command that a skill names is one that its program takes', async () => {
+  const skills = join(import.meta.dirname, '../../resources/skills');
+  const texts = readdirSync(skills)
+    .filter((folder) => !folder.startsWith('_'))
+    .map((folder) => readFileSync(join(skills, folder, 'SKILL.md'), 'utf8'));
+  const commands = texts.flatMap((text) => text.match(/(?<=`)node "\$TINDRAL_[^`]+/g) ?? []);
+  expect(commands.length).toBeGreaterThan(20);
+  for (const command of commands) {
+    const [, script = '', ...args] = readWords(command, skillScripts);
+    // Nobody is signed in, so that is as far as it comes.
+    await expect(runWith({}, script, ...args), command).rejects.toThrow(
+      /not signed in|must be the id of a dataset/,
+    );
+  }
+}, 60_000);
 
 const LEADS = 'tindral-leads/leads-query.mjs';
 const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';

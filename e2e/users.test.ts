@@ -44,6 +44,12 @@ const ownSkills = () =>
   );
 const routines = () =>
   user.page.evaluate(async () => (await window.api.cron.list()).map(({ name }) => name));
+const routineHistory = () =>
+  user.page.evaluate(async () =>
+    (await window.api.cron.getHistory()).map(({ routineName }) => routineName),
+  );
+const nameInProfile = () =>
+  user.page.evaluate(async () => (await window.api.user.getProfile()).profile?.display_name);
 const dealWithAcme = () =>
   user.page.evaluate(async () => {
     const answer = await window.api.alive.getDealContext({ companyName: 'Acme' });
@@ -102,6 +108,11 @@ test("the next user of the machine finds neither the last one's key nor their ag
   await expect.poll(dealWithAcme).toContain('New deal created');
   expect(await logOutcome('CTO')).toEqual(['CTO']);
   await whenConnected();
+  await user.page.evaluate(async () => {
+    const [routine] = await window.api.cron.list();
+    await window.api.cron.runNow(routine!.id);
+  });
+  await expect.poll(routineHistory, { timeout: 15_000 }).toEqual(own);
   await user.page.evaluate(() => window.api.whatsapp.loginStart());
   await user.page.evaluate(() => window.api.whatsapp.loginWait());
   expect(await isLinked()).toBe(true);
@@ -122,7 +133,7 @@ test("the next user of the machine finds neither the last one's key nor their ag
   expect(aboutTheUser()).not.toContain(name);
   await whenConnected();
   expect(await isLinked()).toBe(false);
-  expect([await ownSkills(), await routines()]).toEqual([[], []]);
+  expect([await ownSkills(), await routines(), await routineHistory()]).toEqual([[], [], []]);
   expect(await dealWithAcme()).toBe('');
   expect(await logOutcome('CFO')).toEqual(['CFO']);
   expect(await user.page.context().cookies(cookie.url)).toEqual([]);
@@ -173,4 +184,53 @@ test('who signs out while still being signed in stays signed out', async () => {
   expect(result).toMatchObject({ success: false });
   await page.getByRole('button', { name: 'Sign in with email' }).waitFor();
   await services.clearFaults();
+});
+
+test('nothing that one user has begun is finished in the name of the next', async () => {
+  const { page, services } = user;
+  const pages = page.context().pages().length;
+  await user.signIn('cleo@example.com', 'long enough');
+  await whenConnected();
+  await services.addFault({ kind: 'slow', path: '/rest/v1/*', delayMs: 1_000, count: 2 });
+  await services.addFault({ kind: 'slow', path: '/api/v1/gmail/auth-url', delayMs: 1_000 });
+  await page.evaluate(() => {
+    const { gmail, user } = window.api;
+    void gmail.connect();
+    const rename = () => user.updateProfile({ display_name: 'Cleo' });
+    // The second waits its turn in the main process, the third in the page.
+    void Promise.all([rename(), rename()]).then(rename);
+  });
+  await user.signOut();
+
+  // Maya, overtaken by Ben while her profile is on its way and a message waits for her agent.
+  await services.addFault({
+    kind: 'slow',
+    path: '/api/v1/users/profile/complete',
+    delayMs: 5_000,
+    count: 1,
+  });
+  const overtaken = await page.evaluate(async () => {
+    const { auth, sendMessage } = window.api;
+    const login = auth.login('demo@tindral.local', 'tindral-demo');
+    while (!(await auth.isAuthenticated()).authenticated);
+    const message = sendMessage('For Maya alone', 'task-1');
+    await auth.login('ben@example.com', 'long enough');
+    await message;
+    return login;
+  });
+  expect(overtaken).toMatchObject({ success: false });
+  await whenConnected();
+  await expect.poll(aboutTheUser).toContain('**Name:** Ben');
+  expect(await nameInProfile()).not.toBe('Cleo');
+  expect(page.context().pages()).toHaveLength(pages);
+  const agent = join(stateDir(), 'agents');
+  const files = readdirSync(agent, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(agent, name))
+    .filter((file) => statSync(file).isFile());
+  expect(files.filter((file) => /Maya|Cleo/.test(textOf(file)))).toEqual([]);
+  expect([await dealWithAcme(), await routineHistory()]).toEqual(['', []]);
+  await services.clearFaults();
+  await user.signOut();
+  await page.evaluate(() => window.api.auth.login('demo@tindral.local', 'tindral-demo'));
+  expect(await nameInProfile()).not.toBe('Cleo');
 });

@@ -85,7 +85,8 @@ function connectWorlds(secret: string, side: 'page' | 'preload', codec: Codec): 
   const { addEventListener, dispatchEvent, CustomEvent } = window;
   const served = new Map<string | number, (...args: never[]) => unknown>();
   const settlers = new Map<number, [(value: unknown) => void, (reason: unknown) => void]>();
-  let nextId = 0;
+  // What the page before this one lets go of is still told in this window: no number may come twice.
+  let nextId = Math.floor(Math.random() * 2 ** 50);
   let answer = '';
 
   const post = (kind: string, text: string) =>

@@ -1,4 +1,6 @@
-import { useSyncExternalStore } from 'react';
+import { useEffect } from 'react';
+import { Observable } from './observable';
+import { useValue } from './use-value';
 
 /** Where the download of an update stands. At most one of its states holds. */
 export interface UpdateStatus {
@@ -17,29 +19,19 @@ const NONE: UpdateStatus = {
   error: null,
 };
 
-let status = NONE;
-const listeners = new Set<() => void>();
+const status = new Observable(NONE);
 let isFollowing = false;
 
 /** One status for the whole page: settings opened because an update failed say why it did. */
 export function useUpdateStatus(): UpdateStatus {
-  return useSyncExternalStore(subscribe, () => status);
-}
-
-function subscribe(listener: () => void): () => void {
-  if (!isFollowing) follow();
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
+  useEffect(follow, []);
+  return useValue(status);
 }
 
 function follow(): void {
+  if (isFollowing) return;
   isFollowing = true;
-  const change = (changes: Partial<UpdateStatus>) => {
-    status = { ...NONE, ...changes };
-    for (const listener of listeners) listener();
-  };
+  const change = (changes: Partial<UpdateStatus>) => status.set({ ...NONE, ...changes });
   const { updater } = window.api;
   updater.onDownloadProgress(({ percent, bytesPerSecond }) =>
     change({ downloading: true, percent, bytesPerSecond }),

@@ -99,7 +99,7 @@ export function MeetingsPanel() {
           tone="error"
           className={styles.error}
           action={
-            <IconButton label="Dismiss" onClick={recorder.get().dismissError}>
+            <IconButton label="Dismiss" onClick={recorder.value.dismissError}>
               <X />
             </IconButton>
           }

@@ -4,7 +4,7 @@ import type { RecordingSource } from './recording/use-recording';
 
 /** Records something that stands in no calendar. */
 export const recordNow = (recorder: RecordingSource, captureSystemAudio: boolean): Promise<void> =>
-  recorder.get().startRecording({ title: titleOfNow() }, captureSystemAudio);
+  recorder.value.startRecording({ title: titleOfNow() }, captureSystemAudio);
 
 /** Opens the meeting of a calendar event, if it has one online, and records it. */
 export async function joinAndRecord(
@@ -15,7 +15,7 @@ export async function joinAndRecord(
   // A card that offers to record it would come too late.
   void window.api.meetings.detection.dismiss('', eventId);
   if (isSafeMeetLink(event.meet_link)) await openLink(event.meet_link);
-  await recorder.get().startRecording({
+  await recorder.value.startRecording({
     title: title || titleOfNow(),
     date: new Date().toISOString(),
     calendar_event_id: eventId,
@@ -31,7 +31,7 @@ export async function recordDetected(
   const { detection } = window.api.meetings;
   // What comes first is answered first: the main process must know what is being recorded.
   void detection.activateSession(appId, eventId ?? `mic-${crypto.randomUUID()}`);
-  await recorder.get().startRecording({ title, calendar_event_id: eventId });
+  await recorder.value.startRecording({ title, calendar_event_id: eventId });
   void detection.clearPending();
 }
 

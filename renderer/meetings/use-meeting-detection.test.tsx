@@ -2,6 +2,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Api } from '../../bridge/define';
 import type { meetings } from '../../bridge/meetings';
+import { Observable } from '../app/observable';
 import { fakeBridge, fakeEvent, mount } from '../app/testing';
 import { UIProvider, useUIState } from '../app/ui-state';
 import { readEvents } from './calendar/events';
@@ -34,10 +35,7 @@ function open() {
     openExternal,
   });
   const startRecording = vi.fn(async () => {});
-  const recorder = {
-    get: () => ({ ...NOOP_RECORDING, startRecording }),
-    subscribe: () => () => {},
-  };
+  const recorder = new Observable({ ...NOOP_RECORDING, startRecording });
   mount(
     <RecordingCtx value={recorder}>
       <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>

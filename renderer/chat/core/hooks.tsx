@@ -1,12 +1,4 @@
-import {
-  createContext,
-  type ReactNode,
-  useContext,
-  useEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import { Observable } from '../../app/observable';
 import { useValue } from '../../app/use-value';
 import { Chat } from './chat';
@@ -81,7 +73,7 @@ export function useActiveTaskId(): string | undefined {
 
 /** The ids of the open conversation's messages, oldest first; the same list while they stay. */
 export function useMessageIds(): readonly string[] {
-  return useSelected(useOpenTranscript(), shownIds);
+  return useValue(useOpenTranscript(), shownIds);
 }
 
 /** One message of the open conversation. Only its own changes redraw the caller. */
@@ -95,12 +87,12 @@ export function useMessage(id: string): ChatMessage | undefined {
       return shown[index];
     };
   }, [id]);
-  return useSelected(useOpenTranscript(), find);
+  return useValue(useOpenTranscript(), find);
 }
 
 /** The newest message of the open conversation that the user didn't write. */
 export function useLatestReplyId(): string | undefined {
-  return useSelected(useOpenTranscript(), findLatestReply);
+  return useValue(useOpenTranscript(), findLatestReply);
 }
 
 /** Whether the open conversation is still on its way from where old ones are kept. */
@@ -119,7 +111,7 @@ export function useIsWorking(): boolean {
 
 /** Whether it works and has not yet shown a word or an action of its reply. */
 export function useIsThinking(): boolean {
-  const isWaiting = useSelected(useOpenTranscript(), awaitsFirstWord);
+  const isWaiting = useValue(useOpenTranscript(), awaitsFirstWord);
   return useIsWorking() && isWaiting;
 }
 
@@ -138,7 +130,7 @@ export function useJobs(): readonly Job[] {
 /** Whether one of them is still under way. */
 export function useHasOpenJob(): boolean {
   const taskId = useActiveTaskId() ?? '';
-  return useSelected(useChat().jobs.jobs, (jobs) =>
+  return useValue(useChat().jobs.jobs, (jobs) =>
     (jobs.get(taskId) ?? NO_JOBS).some(({ progress }) => !progress.ended),
   );
 }
@@ -209,11 +201,6 @@ function useOpenTranscript(): Observable<readonly ChatMessage[]> {
   const { transcripts } = useChat();
   const taskId = useActiveTaskId();
   return useMemo(() => (taskId ? transcripts.of(taskId) : NO_TRANSCRIPT), [transcripts, taskId]);
-}
-
-/** Redraws only when what `select` finds is another thing than before. */
-function useSelected<T, S>(observable: Observable<T>, select: (value: T) => S): S {
-  return useSyncExternalStore(observable.subscribe, () => select(observable.value));
 }
 
 const NO_JOBS: readonly Job[] = [];

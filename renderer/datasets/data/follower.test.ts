@@ -15,12 +15,12 @@ const dataset = (...values: unknown[]) =>
     columns: [{ id: 'mail' }],
     rows: values.map((mail, index) => ({ id: String(index), cells: { mail } })),
   });
-const pending = (follower: Follower) => [...(follower.get('leads')?.columns ?? [])];
+const pending = (follower: Follower) => [...(follower.followed.value.get('leads') ?? [])];
 
 test('a column is awaited until every cell was looked up, one that says "unknown" too', () => {
   const follower = new Follower();
   const listener = vi.fn();
-  follower.subscribe(listener);
+  follower.followed.subscribe(listener);
   follower.follow('leads', 'mail');
   follower.loaded('leads', readDataset({ table: {} }));
   follower.loaded('leads', dataset(null, undefined));
@@ -29,7 +29,7 @@ test('a column is awaited until every cell was looked up, one that says "unknown
   expect(listener).toHaveBeenCalledTimes(1);
   follower.loaded('leads', dataset('a@b.example', 'Unknown'));
   expect(pending(follower)).toEqual([]);
-  expect(follower.get('leads')).toBeDefined();
+  expect(follower.followed.value.get('leads')).toBeDefined();
   expect(listener).toHaveBeenCalledTimes(2);
 });
 
@@ -43,7 +43,7 @@ test('it is given up three minutes after the last thing that came', () => {
   follower.loaded('leads', dataset('a@b.example', null));
   expect(pending(follower)).toEqual(['mail']);
   vi.advanceTimersByTime(10_000);
-  expect(follower.get('leads')).toBeUndefined();
+  expect(follower.followed.value.get('leads')).toBeUndefined();
 });
 
 test('what the agent adds to a finished dataset is awaited as well', () => {
@@ -51,7 +51,7 @@ test('what the agent adds to a finished dataset is awaited as well', () => {
   const finished = dataset('a@b.example', null);
   follower.loaded('leads', finished);
   follower.loaded('leads', finished);
-  expect(follower.get('leads')).toBeUndefined();
+  expect(follower.followed.value.get('leads')).toBeUndefined();
   const size = { ...finished.columns[0]!, id: 'size' };
   follower.loaded('leads', { ...finished, columns: [...finished.columns, size] });
   expect(pending(follower)).toEqual(['size']);

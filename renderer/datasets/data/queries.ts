@@ -1,6 +1,7 @@
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
-import { useMemo, useSyncExternalStore } from 'react';
+import { useMemo } from 'react';
 import { getDataset, getRow, listDatasets } from '../../app/rest';
+import { useValue } from '../../app/use-value';
 import type { Follower } from './follower';
 import { readDataset, readDatasetPage, readReasoning } from './records';
 
@@ -12,7 +13,7 @@ const LIMIT_MS = 30_000;
 
 /** One dataset with its first rows. It is loaded again and again while anything is added to it. */
 export function useDataset(id: string, follower: Follower) {
-  const followed = useSyncExternalStore(follower.subscribe, () => follower.get(id));
+  const pendingColumns = useValue(follower.followed, (all) => all.get(id));
   const query = useQuery({
     queryKey: ['dataset', id],
     queryFn: async () => {
@@ -21,10 +22,10 @@ export function useDataset(id: string, follower: Follower) {
       return dataset;
     },
     refetchInterval: ({ state }) =>
-      followed || (state.data && isGenerating(state.data.table)) ? RELOAD_MS : false,
+      pendingColumns || (state.data && isGenerating(state.data.table)) ? RELOAD_MS : false,
     refetchIntervalInBackground: true,
   });
-  return { query, pendingColumns: followed?.columns };
+  return { query, pendingColumns };
 }
 
 /** The user's datasets, newest first, as far as they were asked for. */

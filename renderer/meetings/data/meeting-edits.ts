@@ -1,3 +1,4 @@
+import { Observable } from '../../app/observable';
 import { updateMeeting } from '../../app/rest';
 import type { MeetingRecord } from './records';
 
@@ -10,8 +11,8 @@ export type Changes = Partial<Pick<MeetingRecord, 'title' | 'ai_notes'>>;
 export class MeetingEdits {
   private readonly edits = new Map<string, Changes>();
   private readonly saving = new Set<string>();
-  private readonly listeners = new Set<() => void>();
-  private version = 0;
+  /** Another number after each change. */
+  readonly version = new Observable(0);
 
   /** `onSaved` puts what is saved into what the page has from the backend. */
   constructor(private readonly onSaved: (id: string, changes: Changes) => void) {}
@@ -50,18 +51,7 @@ export class MeetingEdits {
     return this.edits.has(id) && !this.saving.has(id);
   }
 
-  readonly subscribe = (listener: () => void) => {
-    this.listeners.add(listener);
-    return () => {
-      this.listeners.delete(listener);
-    };
-  };
-
-  /** Another number after each change. */
-  readonly getVersion = () => this.version;
-
   private changed() {
-    this.version += 1;
-    for (const listener of this.listeners) listener();
+    this.version.set(this.version.value + 1);
   }
 }

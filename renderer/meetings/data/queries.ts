@@ -7,8 +7,9 @@ import {
   useQuery,
   useQueryClient,
 } from '@tanstack/react-query';
-import { useState, useSyncExternalStore } from 'react';
+import { useState } from 'react';
 import { getMeeting, getMeetings, structureMeetingNotes } from '../../app/rest';
+import { useValue } from '../../app/use-value';
 import { type Changes, MeetingEdits } from './meeting-edits';
 import { type MeetingRecord, readMeeting, readMeetings } from './records';
 
@@ -69,7 +70,7 @@ export function useMeetingEdits(): MeetingEdits {
   const [edits] = useState(
     () => new MeetingEdits((id, changes) => putIntoCache(client, id, changes)),
   );
-  useSyncExternalStore(edits.subscribe, edits.getVersion);
+  useValue(edits.version);
   return edits;
 }
 

@@ -97,7 +97,7 @@ afterEach(() => {
 
 const call = (title: string) => ({ title, calendar_event_id: title });
 const record = async (id = 'A', seconds = 3) => {
-  await recorder.get().startRecording(call(id));
+  await recorder.now.value.startRecording(call(id));
   await vi.advanceTimersByTimeAsync(seconds * 1000);
 };
 
@@ -109,9 +109,9 @@ test('a recording is written piece by piece, and becomes notes once its end is s
   await vi.advanceTimersByTimeAsync(60_000);
   widget.resume();
   await vi.advanceTimersByTimeAsync(2000);
-  expect(recorder.get().elapsed).toBe(5);
+  expect(recorder.now.value.elapsed).toBe(5);
   widget.stop();
-  await vi.waitFor(() => expect(recorder.get().processingStage).toBe('done'));
+  await vi.waitFor(() => expect(recorder.now.value.processingStage).toBe('done'));
   expect(asked).toEqual([
     'start A',
     'elapsed 0',
@@ -130,16 +130,20 @@ test('a recording is written piece by piece, and becomes notes once its end is s
     'POST /meetings/A/structure',
   ]);
   await vi.advanceTimersByTimeAsync(1500);
-  expect(recorder.get()).toMatchObject({ processingStage: null, isRecording: false, elapsed: 0 });
+  expect(recorder.now.value).toMatchObject({
+    processingStage: null,
+    isRecording: false,
+    elapsed: 0,
+  });
 });
 
 test('a piece that could not be written is told of, and comes again before the next', async () => {
   await record();
   bridge.recording.writeTrackChunk.mockResolvedValueOnce({ success: false });
   give('sys', 'one');
-  await vi.waitFor(() => expect(recorder.get().audioWarning).toContain('disk'));
+  await vi.waitFor(() => expect(recorder.now.value.audioWarning).toContain('disk'));
   give('sys', 'two');
-  await vi.waitFor(() => expect(recorder.get().audioWarning).toBeNull());
+  await vi.waitFor(() => expect(recorder.now.value.audioWarning).toBeNull());
   expect(asked.slice(-2)).toEqual(['track one sys', 'track two sys']);
 });
 
@@ -147,8 +151,8 @@ test('what a full disk can not take at the end waits until there is room', async
   await record();
   const refused = { success: false };
   bridge.recording.writeTrackChunk.mockResolvedValueOnce(refused).mockResolvedValueOnce(refused);
-  const stopped = recorder.get().stopRecording();
-  await vi.waitFor(() => expect(recorder.get().audioWarning).toContain('disk'));
+  const stopped = recorder.now.value.stopRecording();
+  await vi.waitFor(() => expect(recorder.now.value.audioWarning).toContain('disk'));
   expect(asked).not.toContain('stop');
   await vi.advanceTimersByTimeAsync(4000);
   await stopped;
@@ -182,7 +186,7 @@ test('what was said is not sent once its user has signed out, and stays for them
     signOut();
     return { success: true, segments: SEGMENTS };
   });
-  await recorder.get().stopAndTranscribe();
+  await recorder.now.value.stopAndTranscribe();
   expect(bridge.transcribe).toHaveBeenCalled();
   expect(asked.filter((line) => /^(POST|give up|cleanup)/.test(line))).toEqual([]);
 });
@@ -190,9 +194,9 @@ test('what was said is not sent once its user has signed out, and stays for them
 test('the next meeting ends the last one, whose notes are made all the same', async () => {
   await record('A');
   // A double click.
-  await Promise.all([record('B'), recorder.get().startRecording(call('C'))]);
-  await recorder.get().startRecording(call('B'));
-  expect(recorder.get()).toMatchObject({ isStarting: false, isRecording: true });
+  await Promise.all([record('B'), recorder.now.value.startRecording(call('C'))]);
+  await recorder.now.value.startRecording(call('B'));
+  expect(recorder.now.value).toMatchObject({ isStarting: false, isRecording: true });
   await vi.waitFor(() => expect(asked).toContain('POST /meetings/A/structure'));
   expect(asked.filter((line) => line.startsWith('start'))).toEqual(['start A', 'start B']);
   expect(asked.indexOf('stop')).toBeLessThan(asked.indexOf('start B'));
@@ -206,11 +210,11 @@ test('notes that were given up are not saved, whatever is recorded next', async 
     }),
   );
   await record('A');
-  const notes = recorder.get().stopAndTranscribe();
+  const notes = recorder.now.value.stopAndTranscribe();
   await vi.waitFor(() => expect(bridge.transcribe).toHaveBeenCalled());
-  recorder.get().cancelProcessing();
+  recorder.now.value.cancelProcessing();
   await record('B');
-  void recorder.get().stopAndTranscribe();
+  void recorder.now.value.stopAndTranscribe();
   finish({ success: true, segments: SEGMENTS });
   await notes;
   await vi.waitFor(() => expect(asked).toContain('POST /meetings/B/structure'));
@@ -233,8 +237,8 @@ test.each([
 ])('%s: one reads why, and the sound is kept', async (_, fail, reason, givenUp) => {
   fail();
   await record();
-  await recorder.get().stopAndTranscribe();
-  expect(recorder.get()).toMatchObject({
+  await recorder.now.value.stopAndTranscribe();
+  expect(recorder.now.value).toMatchObject({
     processingStage: null,
     error: expect.stringMatching(new RegExp(`${reason}.*kept`)),
   });
@@ -264,11 +268,11 @@ test.each([
 ])('%s: nothing is left open', async (_, fail, reason, expected) => {
   fail();
   await record();
-  const { isRecording, isStarting, error } = recorder.get();
+  const { isRecording, isStarting, error } = recorder.now.value;
   expect([isRecording, isStarting, asked]).toEqual([false, false, expected]);
   expect(error).toContain(reason);
-  recorder.get().dismissError();
-  expect(recorder.get().error).toBeNull();
+  recorder.now.value.dismissError();
+  expect(recorder.now.value.error).toBeNull();
 });
 
 test('trouble with the sound is told while it lasts', async () => {
@@ -276,24 +280,24 @@ test('trouble with the sound is told while it lasts', async () => {
   await record('A', 11);
   const { onMissing } = capture.mock.lastCall![0];
   onMissing('sys', true);
-  expect(recorder.get().audioWarning).toMatch(/No audio detected.*only microphone/);
+  expect(recorder.now.value.audioWarning).toMatch(/No audio detected.*only microphone/);
   level = 0.3;
   await vi.advanceTimersByTimeAsync(200);
   onMissing('mic', true);
-  expect(recorder.get().audioWarning).toMatch(/^System audio.*No microphone/);
+  expect(recorder.now.value.audioWarning).toMatch(/^System audio.*No microphone/);
   onMissing('sys', false);
-  expect(recorder.get().audioWarning).toMatch(/^No microphone/);
+  expect(recorder.now.value.audioWarning).toMatch(/^No microphone/);
   level = 0;
-  await recorder.get().stopRecording();
-  expect(recorder.get().audioWarning).toBeNull();
+  await recorder.now.value.stopRecording();
+  expect(recorder.now.value.audioWarning).toBeNull();
 });
 
 test('a recording in which nothing was heard ends with a word about that, and no notes', async () => {
   level = 0;
   await record();
-  await recorder.get().stopAndTranscribe();
-  expect(recorder.get()).toMatchObject({ isRecording: false, processingStage: null });
-  expect(recorder.get().error).toContain('No sound was heard');
+  await recorder.now.value.stopAndTranscribe();
+  expect(recorder.now.value).toMatchObject({ isRecording: false, processingStage: null });
+  expect(recorder.now.value.error).toContain('No sound was heard');
   expect(bridge.transcribe).not.toHaveBeenCalled();
 });
 
@@ -301,14 +305,14 @@ test('nothing listens on once its user has signed out, however far it was', asyn
   await record('A');
   signOut();
   await vi.waitFor(() => expect(asked.slice(-3)).toEqual(['release', 'hide', 'stop']));
-  expect(recorder.get().isRecording).toBe(false);
+  expect(recorder.now.value.isRecording).toBe(false);
 
   signOut = recorder.connect();
   const starting = record('B');
   signOut();
   await starting;
   expect(asked.slice(-4)).toEqual(['start B', 'release', 'hide', 'stop']);
-  expect(recorder.get().isRecording).toBe(false);
+  expect(recorder.now.value.isRecording).toBe(false);
 });
 
 test('a page that was loaded anew closes the recording it has lost', async () => {
@@ -316,5 +320,5 @@ test('a page that was loaded anew closes the recording it has lost', async () =>
   const reloaded = new MeetingRecorder(capture);
   reloaded.connect();
   await vi.waitFor(() => expect(asked).toEqual(['hide', 'stop']));
-  expect(reloaded.get().error).toContain('cut off');
+  expect(reloaded.now.value.error).toContain('cut off');
 });

@@ -1,15 +1,11 @@
 import type { NewMeeting, RecordingTrack } from '../../../bridge/meetings';
 import { isMac } from '../../app/keys';
+import { Observable } from '../../app/observable';
 import { finishCutOff } from './cut-off';
 import { giveUp, NoteJobs } from './note-jobs';
 import { PieceSender } from './piece-sender';
 import { captureSound, type SoundCapture, type Stream } from './sound-capture';
-import {
-  NOOP_RECORDING,
-  type RecordingContextValue,
-  type RecordingSource,
-  type StoppedRecording,
-} from './use-recording';
+import { NOOP_RECORDING, type RecordingContextValue, type StoppedRecording } from './use-recording';
 
 const TICK_MS = 100;
 const WIDGET_INTERVAL_MS = 250;
@@ -54,9 +50,8 @@ interface Session {
 }
 
 /** The application's one recording, and the notes that are made of the last ones. */
-export class MeetingRecorder implements RecordingSource {
-  private value: RecordingContextValue;
-  private readonly listeners = new Set<() => void>();
+export class MeetingRecorder {
+  readonly now: Observable<RecordingContextValue>;
   private session: Session | undefined;
   /** Nobody is there any more to stop a recording. */
   private isClosed = false;
@@ -69,22 +64,17 @@ export class MeetingRecorder implements RecordingSource {
   constructor(private readonly capture = captureSound) {
     const { startRecording, stopRecording, stopAndTranscribe } = this;
     const { cancelProcessing, pauseRecording, resumeRecording } = this;
-    this.value = {
+    this.now = new Observable({
       ...NOOP_RECORDING,
       ...{ startRecording, stopRecording, stopAndTranscribe },
       ...{ cancelProcessing, pauseRecording, resumeRecording },
       dismissError: () => this.set({ error: null }),
-    };
+    });
   }
 
-  readonly get = () => this.value;
-
-  readonly subscribe = (changed: () => void) => {
-    this.listeners.add(changed);
-    return () => {
-      this.listeners.delete(changed);
-    };
-  };
+  private get value(): RecordingContextValue {
+    return this.now.value;
+  }
 
   /** Listens to the recording's small window until the returned function is called. */
   connect(): () => void {
@@ -310,8 +300,7 @@ export class MeetingRecorder implements RecordingSource {
   private set(changes: Partial<RecordingContextValue>): void {
     const names = Object.keys(changes) as (keyof RecordingContextValue)[];
     if (names.every((name) => this.value[name] === changes[name])) return;
-    this.value = { ...this.value, ...changes };
-    for (const changed of [...this.listeners]) changed();
+    this.now.set({ ...this.value, ...changes });
   }
 }
 

@@ -6,5 +6,5 @@ import { RecordingCtx } from './use-recording';
 export function RecordingProvider({ children }: { children: ReactNode }) {
   const [recorder] = useState(() => new MeetingRecorder());
   useEffect(() => recorder.connect(), [recorder]);
-  return <RecordingCtx value={recorder}>{children}</RecordingCtx>;
+  return <RecordingCtx value={recorder.now}>{children}</RecordingCtx>;
 }

@@ -1,5 +1,7 @@
-import { createContext, useContext, useSyncExternalStore } from 'react';
+import { createContext, useContext } from 'react';
 import type { NewMeeting } from '../../../bridge/meetings';
+import { Observable } from '../../app/observable';
+import { useValue } from '../../app/use-value';
 
 /** How far the notes of a finished recording are. */
 export type ProcessingStage = 'transcribing' | 'structuring' | 'done';
@@ -64,13 +66,9 @@ export const NOOP_RECORDING: RecordingContextValue = {
   processingStage: null,
 };
 
-/** Where the value comes from, and who hears when it changes. */
-export interface RecordingSource {
-  get: () => RecordingContextValue;
-  subscribe: (changed: () => void) => () => void;
-}
+export type RecordingSource = Observable<RecordingContextValue>;
 
-const NO_SOURCE: RecordingSource = { get: () => NOOP_RECORDING, subscribe: () => nothing };
+const NO_SOURCE: RecordingSource = new Observable(NOOP_RECORDING);
 
 export const RecordingCtx = createContext<RecordingSource | null>(null);
 
@@ -81,8 +79,7 @@ export const RecordingCtx = createContext<RecordingSource | null>(null);
 export function useRecording(): RecordingContextValue;
 export function useRecording<Picked>(pick: (now: RecordingContextValue) => Picked): Picked;
 export function useRecording(pick: (now: RecordingContextValue) => unknown = (now) => now) {
-  const { get, subscribe } = useRecorder();
-  return useSyncExternalStore(subscribe, () => pick(get()));
+  return useValue(useRecorder(), pick);
 }
 
 /** Where to look the recording up later; it never causes a redraw. */

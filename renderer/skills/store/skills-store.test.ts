@@ -35,7 +35,7 @@ beforeEach(() => {
 });
 
 const shown = (sortOrder: Parameters<typeof filterSkills>[1]['sortOrder'], search = '') =>
-  filterSkills(store.getState().skills ?? [], { search, category: 'All', sortOrder }).map(
+  filterSkills(store.state.value.skills ?? [], { search, category: 'All', sortOrder }).map(
     ({ name }) => name,
   );
 
@@ -43,7 +43,7 @@ test('runs are counted for good, and order the list', async () => {
   await store.load();
   store.countRun('b');
   await store.load();
-  expect(store.getState().skills).toMatchObject([{ runCount: 1 }, { runCount: 0 }]);
+  expect(store.state.value.skills).toMatchObject([{ runCount: 1 }, { runCount: 0 }]);
   expect(shown('default')).toEqual(['Lead Search', 'Briefing']);
   expect(shown('recently-used')).toEqual(['Briefing', 'Lead Search']);
   expect(shown('most-used')).toEqual(['Briefing', 'Lead Search']);
@@ -55,7 +55,7 @@ test('runs are counted for good, and order the list', async () => {
 test('saved skills survive a list that could not be read, and go with skills that are gone', async () => {
   localStorage.setItem('tindral-saved-skill-ids', '["b", "old"]');
   await store.load();
-  expect([...store.getState().savedIds]).toEqual(['b']);
+  expect([...store.state.value.savedIds]).toEqual(['b']);
   await store.save('leads');
   // What would go on running stays where it can be seen.
   expect(await store.unsave('leads')).toMatchObject({ success: false });
@@ -64,12 +64,12 @@ test('saved skills survive a list that could not be read, and go with skills tha
   await store.load();
   listed = null as never;
   await store.load();
-  expect(store.getState()).toMatchObject({ skills: [], error: expect.any(Error) });
+  expect(store.state.value).toMatchObject({ skills: [], error: expect.any(Error) });
   expect([...getSavedSkillIds()]).toEqual(['b', 'leads']);
 
   listed = skills.slice(1);
   await store.delete('b');
-  expect([...store.getState().savedIds]).toEqual(['leads']);
+  expect([...store.state.value.savedIds]).toEqual(['leads']);
 });
 
 test('the next user finds neither the skills nor the notes of the last, who gets them back', async () => {
@@ -83,18 +83,18 @@ test('the next user finds neither the skills nor the notes of the last, who gets
   const late = store.load();
   store.openFor('ben');
   await late;
-  expect(store.getState().skills).toBeUndefined();
+  expect(store.state.value.skills).toBeUndefined();
   listed = [skill('leads', 'Lead Search')];
   await store.ready();
-  expect(store.getState().skills).toMatchObject([{ id: 'leads' }]);
-  expect(store.getState().savedIds.size).toBe(0);
+  expect(store.state.value.skills).toMatchObject([{ id: 'leads' }]);
+  expect(store.state.value.savedIds.size).toBe(0);
   expect(loadSkillDraft('new')).toBeUndefined();
 
   listed = [skill('leads', 'Lead Search'), skill('b', 'Briefing')];
   store.openFor('ada');
   await store.ready();
-  expect(store.getState().skills).toMatchObject([{ runCount: 0 }, { runCount: 1 }]);
-  expect([...store.getState().savedIds]).toEqual(['leads']);
+  expect(store.state.value.skills).toMatchObject([{ runCount: 0 }, { runCount: 1 }]);
+  expect([...store.state.value.savedIds]).toEqual(['leads']);
   expect(loadSkillDraft('new')?.name).toBe('Secret');
 });
 
@@ -102,7 +102,7 @@ test('damaged notes count as none', async () => {
   for (const key of ['tindral-saved-skills', 'tindral-skill-runs', 'tindral_skill_draft_new'])
     localStorage.setItem(key, '{"b":');
   await store.load();
-  expect(store.getState().skills).toHaveLength(2);
+  expect(store.state.value.skills).toHaveLength(2);
   expect(loadSkillDraft('new')).toBeUndefined();
 });
 

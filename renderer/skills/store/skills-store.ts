@@ -5,6 +5,7 @@ import { messageOf } from '../../../bridge/shared/message-of';
 import { getSkillShortcut } from '../../../bridge/shared/running-skill';
 import type { NewSkill, Skill, SkillChanges, SkillImportResult } from '../../../bridge/skills';
 import { formatFriendlyError } from '../../app/friendly-errors';
+import { Observable } from '../../app/observable';
 import {
   getSavedSkillIds,
   getSkillRuns,
@@ -39,21 +40,11 @@ const UNREAD: SkillsState = {
 
 /** The page's one list of skills, and everything that can be done with them. */
 export class SkillsStore {
-  private state = UNREAD;
-  private readonly listeners = new Set<() => void>();
+  readonly state = new Observable(UNREAD);
   private loads = 0;
   private latest: Promise<void> | undefined;
 
   constructor(private readonly api: () => Pick<BridgeApi, 'skills' | 'dialog' | 'cron'>) {}
-
-  readonly getState = (): SkillsState => this.state;
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => {
-      this.listeners.delete(listener);
-    };
-  };
 
   /** To be called when a user has signed in: the next one must not meet the last one's skills. */
   openFor(userId: string): void {
@@ -71,7 +62,7 @@ export class SkillsStore {
 
   /** Resolves once the list was read, which may have failed. */
   async ready(): Promise<void> {
-    if (!this.state.skills) await (this.state.isLoading ? this.latest : this.load());
+    if (!this.state.value.skills) await (this.state.value.isLoading ? this.latest : this.load());
   }
 
   /** The skill that a text such as "/weekly-digest" calls; the first of those with the same name. */
@@ -79,13 +70,13 @@ export class SkillsStore {
     const shortcut = text.trim();
     if (!/^\/\S*$/.test(shortcut)) return undefined;
     await this.ready();
-    return this.state.skills?.find(({ name }) => getSkillShortcut(name) === shortcut);
+    return this.state.value.skills?.find(({ name }) => getSkillShortcut(name) === shortcut);
   }
 
   /** A skill went off to the agent. */
   countRun(id: string): void {
     recordSkillRun(id);
-    this.set({ skills: this.state.skills && withRuns(this.state.skills) });
+    this.set({ skills: this.state.value.skills && withRuns(this.state.value.skills) });
   }
 
   create(skill: NewSkill): Promise<Outcome<{ data: Skill }>> {
@@ -168,7 +159,7 @@ export class SkillsStore {
   private setSaved(id: string, isSaved: boolean): void {
     if (isSaved) saveSkillId(id);
     else unsaveSkillId(id);
-    const others = [...this.state.savedIds].filter((saved) => saved !== id);
+    const others = [...this.state.value.savedIds].filter((saved) => saved !== id);
     this.set({ savedIds: new Set(isSaved ? [...others, id] : others) });
   }
 
@@ -178,7 +169,7 @@ export class SkillsStore {
     this.set({ isLoading: true });
     try {
       const skills = await this.api().skills.list();
-      if (load !== this.loads) return this.state.isLoading ? this.latest : undefined;
+      if (load !== this.loads) return this.state.value.isLoading ? this.latest : undefined;
       pruneSavedSkillIds(skills.map(({ id }) => id));
       this.set({
         skills: withRuns(skills),
@@ -203,8 +194,7 @@ export class SkillsStore {
   }
 
   private set(changes: Partial<SkillsState>): void {
-    this.state = { ...this.state, ...changes };
-    for (const listener of [...this.listeners]) listener();
+    this.state.set({ ...this.state.value, ...changes });
   }
 }
 

@@ -1,4 +1,5 @@
-import { useEffect, useSyncExternalStore } from 'react';
+import { useEffect } from 'react';
+import { useValue } from '../../app/use-value';
 import { type SkillsState, skillsStore } from './skills-store';
 
 /** The skills there are. Whoever needs them first has them read. */
@@ -6,5 +7,5 @@ export function useSkills(isNeeded = true): SkillsState {
   useEffect(() => {
     if (isNeeded) void skillsStore.ready();
   }, [isNeeded]);
-  return useSyncExternalStore(skillsStore.subscribe, skillsStore.getState);
+  return useValue(skillsStore.state);
 }

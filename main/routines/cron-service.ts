@@ -51,6 +51,7 @@ export class CronService {
       console.log('[Cron] Starting cron service...');
       send('cron:started');
       await this.initFromOnboarding();
+      this.renewPrompts();
     }
     await jobs.syncAllToGateway();
   }
@@ -88,6 +89,15 @@ export class CronService {
         if (selected.includes(skill.id)) this.createRoutineFromSkill(skill);
     } catch (error) {
       console.error('[Cron] The chosen skills got no routines:', error);
+    }
+  }
+
+  /** An update may have brought built-in skills whose old instructions lead nowhere any more. */
+  private renewPrompts(): void {
+    for (const { id, author, prompt } of this.deps.listSkills()) {
+      if (author !== 'tindral') continue;
+      for (const routine of this.routinesOf(id))
+        if (routine.prompt !== prompt) this.deps.store.change(routine.id, { prompt });
     }
   }
 

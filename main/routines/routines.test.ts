@@ -26,6 +26,7 @@ const briefing = {
   name: 'Morning Briefing',
   description: 'What today brings',
   prompt: 'Sum up my accounts.',
+  author: 'tindral',
   schedule: { type: 'daily', time: '08:00' },
 } as Skill;
 
@@ -120,6 +121,15 @@ test('what the user chose while setting up runs; what they removed never does ag
   const second = await launch(gateway, ['briefing']);
   await second.connect();
   expect([second.store.list(), jobs.size]).toEqual([[], 0]);
+});
+
+test('a built-in skill that an update has changed runs as it is now', async () => {
+  const { gateway, jobs } = await startGateway();
+  const { connect, service, store } = await launch(gateway);
+  const { id } = service.createRoutineFromSkill(briefing)!;
+  store.change(id, { prompt: 'Run a program that is gone.' });
+  await connect();
+  expect([...jobs.values()][0]?.payload.text).toContain(briefing.prompt);
 });
 
 test('a routine deleted while its job is being made leaves none', async () => {

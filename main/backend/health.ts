@@ -6,11 +6,10 @@ const LIMIT_MS = 15_000;
 export async function checkBackendHealth(baseUrl: string): Promise<boolean> {
   const start = Date.now();
   const elapsed = () => `${Date.now() - start}ms`;
-  const abort = new AbortController();
-  const limit = setTimeout(() => abort.abort(new Error('no answer in time')), LIMIT_MS);
   try {
-    const response = await fetch(`${baseUrl}/health/`, { signal: abort.signal });
-    clearTimeout(limit);
+    const response = await fetch(`${baseUrl}/health/`, {
+      signal: AbortSignal.timeout(LIMIT_MS),
+    });
     if (!response.ok) {
       console.warn(`[HealthCheck] unhealthy: ${response.status} (${elapsed()})`);
       return false;
@@ -22,7 +21,5 @@ export async function checkBackendHealth(baseUrl: string): Promise<boolean> {
   } catch (error) {
     console.warn(`[HealthCheck] failed (${elapsed()}): ${messageOf(error)}`);
     return false;
-  } finally {
-    clearTimeout(limit);
   }
 }

@@ -4,6 +4,7 @@ import { messageOf } from '../../bridge/shared/message-of';
 import { getApiClient } from '../backend/api-client';
 import { safeSend } from '../shell/channels';
 import { openOutside } from '../shell/open-outside';
+import { outcomeOf } from '../shell/outcome';
 import { getMainWindow } from '../shell/window';
 import { getAuthService } from '../sign-in/auth-service';
 
@@ -50,14 +51,12 @@ export class GoogleConsent {
   /** Answers once the window is open; how the consent ends is told by an event. */
   open(authPath: string): Promise<Done> {
     if (this.opening) return this.opening;
-    const opening = this.bringUp(authPath)
-      .catch((error): Done => {
-        this.log('could not begin:', messageOf(error));
-        return { success: false, error: messageOf(error) };
-      })
-      .finally(() => {
-        if (this.opening === opening) this.opening = undefined;
-      });
+    const opening = outcomeOf(
+      () => this.bringUp(authPath),
+      (reason) => this.log('could not begin:', reason),
+    ).finally(() => {
+      if (this.opening === opening) this.opening = undefined;
+    });
     this.opening = opening;
     return opening;
   }

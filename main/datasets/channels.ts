@@ -3,9 +3,9 @@ import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { dialog, type FileFilter } from 'electron';
 import type { BridgeRequests } from '../../bridge';
-import { messageOf } from '../../bridge/shared/message-of';
 import { getApiClient } from '../backend/api-client';
 import { handle } from '../shell/channels';
+import { outcomeOf } from '../shell/outcome';
 import { readCsvStart } from './read-csv';
 
 const MAX_FILE_MB = 50;
@@ -42,7 +42,7 @@ export const uploadDatasetCsv: BridgeRequests['network:upload-dataset-csv'] = (p
   answering('upload-dataset-csv', async () => {
     const { filePath, title, entity, entityDescription, count, identifierIdx } = params;
     if (!picked.has(filePath)) {
-      return { success: false, error: 'Invalid file path — please pick the CSV again.' };
+      throw new Error('Invalid file path — please pick the CSV again.');
     }
     const data = await upload<{ import_id: string }>(
       '/lead-tables-v2/upload-dataset-csv',
@@ -56,19 +56,11 @@ export const uploadDatasetCsv: BridgeRequests['network:upload-dataset-csv'] = (p
         identifier_idx: identifierIdx,
       },
     );
-    return { success: true, data };
+    return { data };
   });
 
-async function answering<Answer>(
-  name: string,
-  answer: () => Promise<Answer>,
-): Promise<Answer | { success: false; error: string }> {
-  try {
-    return await answer();
-  } catch (error) {
-    console.error(`[network-ipc] ${name} failed:`, error);
-    return { success: false, error: messageOf(error) };
-  }
+function answering<Answer>(name: string, answer: () => Promise<Answer>) {
+  return outcomeOf(answer, (reason) => console.error(`[network-ipc] ${name} failed:`, reason));
 }
 
 async function choose(filter: FileFilter): Promise<string | undefined> {

@@ -1,5 +1,6 @@
 import type { PipelineDefinition, PipelineRunResult, PipelineStage } from '../../bridge/deals';
 import { messageOf } from '../../bridge/shared/message-of';
+import { within } from '../../bridge/shared/within';
 import { newId } from './values';
 
 const DEFAULT_STAGE_MS = 60_000;
@@ -131,17 +132,12 @@ export class PipelineOrchestrator {
     { agent, config, inputMapping, timeout }: PipelineStage,
     data: Record<string, unknown>,
   ): Promise<AgentResult & { isFinal?: true }> {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const limit = new Promise<never>((_, reject) => {
-      timer = setTimeout(() => reject(new Error('Stage timeout')), timeout || DEFAULT_STAGE_MS);
-    });
     try {
       const input = buildStageInput(inputMapping, data);
-      return await Promise.race([this.execute(agent, input, config), limit]);
+      const work = this.execute(agent, input, config);
+      return await within(work, timeout || DEFAULT_STAGE_MS, 'Stage timeout');
     } catch (error) {
       return { success: false, error: messageOf(error), isFinal: true };
-    } finally {
-      clearTimeout(timer);
     }
   }
 }

@@ -6,6 +6,7 @@ import type { BridgeRequests } from '../../bridge';
 import { NO_FILE_SELECTED, SAVE_CANCELLED } from '../../bridge/dialog';
 import { messageOf } from '../../bridge/shared/message-of';
 import { handle } from './channels';
+import { outcomeOf } from './outcome';
 import { writeFileWhole } from './write-file';
 
 const MAX_BYTES = 1024 * 1024;
@@ -19,38 +20,27 @@ export function registerFileDialogChannels(): void {
   handle('dialog:read-file', readChosenFile);
 }
 
-export const saveFile: BridgeRequests['dialog:save-file'] = async (
-  content,
-  defaultName,
-  filters = [],
-) => {
-  try {
-    const { canceled, filePath } = await dialog.showSaveDialog({
-      defaultPath: defaultName,
-      filters,
-    });
-    if (canceled || !filePath) return { success: false, error: SAVE_CANCELLED };
-    writeFileWhole(filePath, content);
-    return { success: true };
-  } catch (error) {
-    console.error('[Dialog] save failed:', error);
-    return { success: false, error: messageOf(error) };
-  }
-};
+export const saveFile: BridgeRequests['dialog:save-file'] = (content, defaultPath, filters = []) =>
+  outcomeOf(
+    async () => {
+      const { canceled, filePath } = await dialog.showSaveDialog({ defaultPath, filters });
+      if (canceled || !filePath) return { success: false, error: SAVE_CANCELLED };
+      writeFileWhole(filePath, content);
+      return { success: true };
+    },
+    (reason) => console.error('[Dialog] save failed:', reason),
+  );
 
-export const openFile: BridgeRequests['dialog:open-file'] = async () => {
-  try {
+export const openFile: BridgeRequests['dialog:open-file'] = () =>
+  outcomeOf(async () => {
     const { canceled, filePaths } = await dialog.showOpenDialog({
       properties: ['openFile'],
       filters: [{ name: 'Tindral Skills', extensions: ['tindral'] }],
     });
-    if (canceled || filePaths.length === 0) return { success: false, error: NO_FILE_SELECTED };
+    if (canceled || filePaths.length === 0) throw new Error(NO_FILE_SELECTED);
     for (const path of filePaths) chosen.add(path);
-    return { success: true, paths: filePaths.map((path) => ({ name: basename(path), path })) };
-  } catch (error) {
-    return { success: false, error: messageOf(error) };
-  }
-};
+    return { paths: filePaths.map((path) => ({ name: basename(path), path })) };
+  });
 
 export const readChosenFile: BridgeRequests['dialog:read-file'] = (filePath) => {
   try {

@@ -1,18 +1,10 @@
 import { Notification } from 'electron';
 import { expect, test, vi } from 'vitest';
-import type { NotificationSettings } from '../../bridge/notifications';
+import { ALL_NOTIFICATIONS, type NotificationSettings } from '../../bridge/notifications';
 import { listen } from './channels';
 import { registerNotificationChannels, showNotification } from './notifications';
 
 vi.mock('./channels');
-
-const all: NotificationSettings = {
-  desktopNotifications: true,
-  soundEnabled: true,
-  notifyOnComplete: true,
-  notifyOnError: true,
-  notifyOnNeedsAttention: true,
-};
 
 test('the system tells only what the user wants to hear of', () => {
   vi.spyOn(Notification, 'isSupported').mockReturnValue(true);
@@ -21,7 +13,7 @@ test('the system tells only what the user wants to hear of', () => {
   const configure = vi.mocked(listen<'notifications:configure'>).mock.lastCall![1];
   const shown = (changes: Partial<NotificationSettings>) => {
     show.mockClear();
-    configure({ ...all, ...changes });
+    configure({ ...ALL_NOTIFICATIONS, ...changes });
     for (const trigger of ['complete', 'error'] as const)
       showNotification({ title: trigger, body: '', trigger, onClick: () => {} });
     return show.mock.calls.length;

@@ -1,5 +1,5 @@
 import { Notification } from 'electron';
-import type { NotificationSettings } from '../../bridge/notifications';
+import { ALL_NOTIFICATIONS } from '../../bridge/notifications';
 import { listen } from './channels';
 import { focusMainWindow, showMainWindow } from './window';
 
@@ -9,13 +9,7 @@ const TRIGGERS = {
   attention: 'notifyOnNeedsAttention',
 } as const;
 
-let settings: NotificationSettings = {
-  desktopNotifications: true,
-  soundEnabled: true,
-  notifyOnComplete: true,
-  notifyOnError: true,
-  notifyOnNeedsAttention: true,
-};
+let settings = ALL_NOTIFICATIONS;
 
 /** The page keeps what each user has chosen, and tells it whenever it changes. */
 export function registerNotificationChannels(): void {

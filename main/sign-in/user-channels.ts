@@ -5,6 +5,7 @@ import { applyOnboardingPrefs } from '../agent/persona/persona-files';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { getApiClient } from '../backend/api-client';
 import { handle } from '../shell/channels';
+import { outcomeOf } from '../shell/outcome';
 import { getAuthService } from './auth-service';
 import { saveOnboardingData, updateOnboardingPrefs } from './onboarding';
 import { loadOwnPrefs } from './onboarding-prefs';
@@ -33,7 +34,7 @@ export function registerUserChannels(): void {
   handle('user:updateProfile', (data) =>
     answer('updateProfile', async () => {
       const auth = getAuthService();
-      if (!auth) throw new Refusal(NO_SERVICE);
+      if (!auth) return refused(NO_SERVICE);
       const userId = auth.getUserId();
       return inTurn(() => auth.upsertUserProfile(changeable(data), userId));
     }),
@@ -42,10 +43,10 @@ export function registerUserChannels(): void {
   handle('user:setTabSeen', (tab) =>
     answer('setTabSeen', async () => {
       const auth = getAuthService();
-      if (!auth) throw new Refusal(NO_SERVICE);
-      if (!TABS.includes(tab)) throw new Refusal(`Invalid tab: ${tab}`);
+      if (!auth) return refused(NO_SERVICE);
+      if (!TABS.includes(tab)) return refused(`Invalid tab: ${tab}`);
       const userId = auth.getUserId();
-      if (!userId) throw new Refusal('Not authenticated');
+      if (!userId) return refused('Not authenticated');
       return markTabSeen(auth, userId, tab);
     }),
   );
@@ -71,7 +72,7 @@ export function registerUserChannels(): void {
   handle('user:applyOnboardingPrefs', () =>
     answer('applyOnboardingPrefs', async () => {
       const prefs = loadOwnPrefs(getAuthService()?.getUserId());
-      if (!prefs) throw new Refusal('No onboarding-prefs.json found');
+      if (!prefs) return refused('No onboarding-prefs.json found');
       applyOnboardingPrefs(getAgentWorkspaceDir(), prefs);
       console.log('[UserIPC] SOUL.md re-applied from onboarding prefs');
       return { success: true };
@@ -91,17 +92,12 @@ export function registerUserChannels(): void {
   });
 }
 
-/** An expected refusal: it is answered, but is no matter for the log. */
-class Refusal extends Error {}
-
-async function answer(channel: string, work: () => Promise<Done>): Promise<Done> {
-  try {
-    return await work();
-  } catch (error) {
-    if (!(error instanceof Refusal)) console.error(`[UserIPC] ${channel} error:`, messageOf(error));
-    return { success: false, error: messageOf(error) };
-  }
+function answer(channel: string, work: () => Promise<Done>): Promise<Done> {
+  return outcomeOf(work, (reason) => console.error(`[UserIPC] ${channel} error:`, reason));
 }
+
+/** An expected refusal: it is answered, but is no matter for the log. */
+const refused = (error: string): Done => ({ success: false, error });
 
 /** The few columns that the page may change by itself, each with a value that fits. */
 export function changeable(data: Partial<UserProfile>): Partial<UserProfile> {

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { ALL_NOTIFICATIONS } from '../../bridge/notifications';
 import { fieldsOf, parseJson } from '../../bridge/shared/json';
 import { recall, remember } from './local-notes';
 import { useUI } from './ui-state';
@@ -7,11 +8,7 @@ const DEFAULTS = {
   autoConnect: true,
   showBrowserOnStart: false,
   minimizeToTray: true,
-  desktopNotifications: true,
-  soundEnabled: true,
-  notifyOnComplete: true,
-  notifyOnError: true,
-  notifyOnNeedsAttention: true,
+  ...ALL_NOTIFICATIONS,
   pauseOnRateLimit: true,
 };
 

@@ -1,6 +1,6 @@
-import { messageOf } from '../../../bridge/shared/message-of';
 import { getAnthropicBaseUrl, getTindralApiUrl } from '../../backend/environment';
 import { handle, safeSend } from '../../shell/channels';
+import { outcomeOf } from '../../shell/outcome';
 import { getGatewayClient } from '../gateway/gateway-client';
 import { writeGatewayAuthConfig } from '../gateway/gateway-config';
 import { getCurrentProxy, getGatewayToken, restartGateway } from '../gateway/gateway-process';
@@ -16,15 +16,15 @@ export function registerOwnKeyChannels(): void {
       const error = `Invalid key format. Anthropic API keys start with ${KEY_PREFIX}`;
       return { success: false, error };
     }
-    try {
-      setByokConfig(config);
-      await applyByokConfig();
-    } catch (error) {
-      console.error('[BYOK] Failed to apply config:', error);
-      return { success: false, error: messageOf(error) };
-    }
-    await reconnect();
-    return { success: true };
+    const applied = await outcomeOf(
+      () => {
+        setByokConfig(config);
+        return applyByokConfig();
+      },
+      (reason) => console.error('[BYOK] Failed to apply config:', reason),
+    );
+    if (applied.success) await reconnect();
+    return applied;
   });
 }
 

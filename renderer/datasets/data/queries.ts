@@ -1,5 +1,6 @@
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
+import { within } from '../../../bridge/shared/within';
 import { getDataset, getRow, listDatasets } from '../../app/rest';
 import { useValue } from '../../app/use-value';
 import type { Follower } from './follower';
@@ -65,10 +66,5 @@ export function useReasoning(rowId: string) {
 
 const isGenerating = ({ status }: { status: string }) => status === 'generating';
 
-function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  let timer: ReturnType<typeof setTimeout>;
-  const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('The network gave no answer.')), LIMIT_MS);
-  });
-  return Promise.race([answer, limit]).finally(() => clearTimeout(timer));
-}
+const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer> =>
+  within(answer, LIMIT_MS, 'The network gave no answer.');

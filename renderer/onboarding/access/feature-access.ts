@@ -1,4 +1,5 @@
 import { isObject, parseJson } from '../../../bridge/shared/json';
+import { within } from '../../../bridge/shared/within';
 import { recall, remember } from '../../app/local-notes';
 import { getFeatureAccess, requestFeatureAccess, type WaitlistRequest } from '../../app/rest';
 
@@ -46,8 +47,7 @@ export function saveCachedStatus(status: FeatureAccessStatus): void {
 /** What the backend says, over what was known; never fails. */
 export async function loadStatus(): Promise<FeatureAccessStatus> {
   const features = GATED_FEATURE_KEYS.map((key) => FEATURE_MAP[key]);
-  const patience = new Promise((resolve) => setTimeout(resolve, PATIENCE_MS));
-  const answer = await Promise.race([getFeatureAccess(features), patience]).catch(() => null);
+  const answer = await within(getFeatureAccess(features), PATIENCE_MS).catch(() => null);
   const status = merge(loadCachedStatus(), answer, (key) => FEATURE_MAP[key]);
   if (answer) saveCachedStatus(status);
   return status;

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { within } from '../../../bridge/shared/within';
 import { useChat } from '../../chat';
 import { saveSkillId } from '../../skills';
 import { Banner, Button } from '../../ui';
@@ -67,13 +68,10 @@ function useSaving(save: () => Promise<boolean>) {
   const finish = async (): Promise<boolean> => {
     setState('saving');
     attempt.current ??= save();
-    const isSaved = await Promise.race([attempt.current, patience()]);
+    const isSaved = (await within(attempt.current, PATIENCE_MS)) ?? false;
     attempt.current = undefined;
     if (!isSaved) setState('failed');
     return isSaved;
   };
   return { state, finish };
 }
-
-const patience = () =>
-  new Promise<boolean>((resolve) => setTimeout(() => resolve(false), PATIENCE_MS));

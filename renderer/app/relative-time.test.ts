@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { formatRelativeDate, relativeTime, timeAgo } from './relative-time';
+import { dayAgo, timeAgo } from './relative-time';
 
 const now = new Date(2026, 2, 31, 12);
 beforeAll(() => {
@@ -22,11 +22,15 @@ test.each([
   [30 * DAYS, 'Mar 1', new Date(2026, 2, 1).toLocaleDateString(), 'Mar 1'],
 ])('%i seconds ago is %s, %s, %s', (seconds, ...expected) => {
   const date = new Date(now.getTime() - seconds * 1000).toISOString();
-  expect([timeAgo(date), relativeTime(date), formatRelativeDate(date)]).toEqual(expected);
+  expect([
+    timeAgo(date),
+    timeAgo(date, 7, (time) => time.toLocaleDateString()),
+    dayAgo(date),
+  ]).toEqual(expected);
 });
 
 test('what is no date', () => {
-  expect([timeAgo(null), timeAgo('soon'), relativeTime(''), formatRelativeDate('soon')]).toEqual([
+  expect([timeAgo(null), timeAgo('soon'), timeAgo(''), dayAgo('soon')]).toEqual([
     '',
     '',
     '',

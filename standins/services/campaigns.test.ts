@@ -1,29 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { signInToken } from '../gateway/test-gateway';
-import { type Services, startServices } from './index';
+import { expect, test } from 'vitest';
+import { freshServices } from './services-fixture';
 
-let services: Services;
-let token: string;
+const { call, now: services } = freshServices({ leadFillMs: 0, mailPaceMs: 0 });
 
-beforeEach(async () => {
-  services = await startServices({ leadFillMs: 0, mailPaceMs: 0 });
-  token = await signInToken(services);
-});
-afterEach(() => services.close());
-
-// biome-ignore lint/suspicious/noExplicitAny: each answer has its own shape
-async function call(method: string, path: string, body?: object): Promise<any> {
-  const reply = await fetch(services.apiUrl + path, {
-    method,
-    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-    body: body && JSON.stringify(body),
-  });
-  const answer = await reply.json();
-  if (!answer.success) throw new Error(answer.error);
-  return answer.data;
-}
-
-const mailbox = async (path = '') => (await fetch(`${services.webUrl}/mailbox${path}`)).text();
+const mailbox = async (path = '') => (await fetch(`${services().webUrl}/mailbox${path}`)).text();
 const idsIn = (page: string) => [...page.matchAll(/\/mailbox\/([\w-]{36})/g)].map(([, id]) => id);
 
 async function newCampaign(about: object = {}): Promise<string> {
@@ -88,13 +68,13 @@ test('what a recipient opens and answers stands on their account', async () => {
   );
 
   const answer = (origin: string) =>
-    fetch(`${services.webUrl}/mailbox/${message}`, {
+    fetch(`${services().webUrl}/mailbox/${message}`, {
       method: 'POST',
       headers: { origin },
       body: new URLSearchParams({ answer: 'Tuesday at ten?' }),
     });
   expect((await answer('https://evil.example')).status).toBe(400);
-  expect((await answer(services.webUrl)).status).toBe(200);
+  expect((await answer(services().webUrl)).status).toBe(200);
   const { entities } = await call('GET', '/accounts/search?q=moreau');
   expect(entities).toHaveLength(1);
   const { activities } = await call('GET', `/accounts/entities/${entities[0].id}/timeline`);

@@ -1,28 +1,10 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { signInToken } from '../gateway/test-gateway';
-import { type Services, startServices } from './index';
+import { beforeEach, expect, test } from 'vitest';
 import { PRACTICE_KEY } from './own-key';
+import { freshServices } from './services-fixture';
 
-let services: Services;
-let token: string;
-let lines: string[];
-
-beforeEach(async () => {
-  lines = [];
-  services = await startServices({ log: (line) => lines.push(line) });
-  token = await signInToken(services);
-});
-afterEach(() => services.close());
-
-// biome-ignore lint/suspicious/noExplicitAny: each answer has its own shape
-async function call(method: string, path: string, body?: object): Promise<any> {
-  const reply = await fetch(services.apiUrl + path, {
-    method,
-    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-    body: body && JSON.stringify(body),
-  });
-  return (await reply.json()).data;
-}
+const lines: string[] = [];
+beforeEach(() => void lines.splice(0));
+const { call, now: services } = freshServices({ log: (line) => lines.push(line) });
 
 /** Answers the consent page, and returns the address on which the consent ends. */
 async function consent(authPath: string, answer: Record<string, string>) {
@@ -86,7 +68,7 @@ test('LinkedIn links at once, after a code or not at all, and nobody keeps the p
 
 test('the practice key opens the model API without a network', async () => {
   const ask = (path: string, init?: RequestInit) =>
-    fetch(`${new URL(services.apiUrl).origin}${path}`, {
+    fetch(`${new URL(services().apiUrl).origin}${path}`, {
       headers: { 'x-api-key': PRACTICE_KEY, 'content-type': 'application/json' },
       ...init,
     });

@@ -1,30 +1,12 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { signInToken } from '../gateway/test-gateway';
-import { type Services, startServices } from './index';
+import { expect, test } from 'vitest';
+import { freshServices } from './services-fixture';
 
-let services: Services;
-let token: string;
-
-beforeEach(async () => {
-  services = await startServices({ log: () => {} });
-  token = await signInToken(services);
-});
-afterEach(() => services.close());
-
-// biome-ignore lint/suspicious/noExplicitAny: each answer has its own shape
-async function call(method: string, path: string, body?: object): Promise<any> {
-  const reply = await fetch(services.apiUrl + path, {
-    method,
-    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
-    body: body && JSON.stringify(body),
-  });
-  return reply.json();
-}
+const { call } = freshServices({});
 
 test('a meeting is made, gets its transcript, then notes of its own sentences', async () => {
-  const { data: meeting } = await call('POST', '/meetings/', { title: 'Acme' });
+  const meeting = await call('POST', '/meetings/', { title: 'Acme' });
   expect(meeting.id).toMatch(/^[0-9a-f-]{36}$/);
-  expect(await call('POST', `/meetings/${meeting.id}/structure`)).toMatchObject({ success: false });
+  await expect(call('POST', `/meetings/${meeting.id}/structure`)).rejects.toThrow();
   await call('POST', `/meetings/${meeting.id}/notes`, {
     transcript_segments: [
       { speaker: 'Speaker', timestamp: '00:04', text: 'please send me the offer' },
@@ -32,7 +14,7 @@ test('a meeting is made, gets its transcript, then notes of its own sentences', 
     ],
   });
   await call('POST', `/meetings/${meeting.id}/structure`);
-  const { meetings } = (await call('GET', '/meetings/?limit=2&offset=0')).data;
+  const { meetings } = await call('GET', '/meetings/?limit=2&offset=0');
   expect(meetings).toHaveLength(2);
   expect(meetings[0]).toMatchObject({
     id: meeting.id,
@@ -50,7 +32,7 @@ test('the calendar holds a call that is about to begin, and what one adds', asyn
   const end = new Date(Date.now() + 7200_000).toISOString();
   await call('POST', '/google/calendar/events', { title: 'Lunch', start, end });
   const titles = async (query = '') =>
-    (await call('GET', `/google/calendar/events${query}`)).data.events.map(
+    (await call('GET', `/google/calendar/events${query}`)).events.map(
       (event: { title: string }) => event.title,
     );
   expect(await titles('?days_ahead=1')).toEqual(
@@ -58,7 +40,7 @@ test('the calendar holds a call that is about to begin, and what one adds', asyn
   );
   expect(await titles('?days_ahead=7')).toContain('Field day in Rotterdam');
 
-  const { connections } = (await call('GET', '/google/calendar/connections')).data;
+  const { connections } = await call('GET', '/google/calendar/connections');
   await call('DELETE', `/google/calendar/disconnect/${connections[0].id}`);
   expect(await titles()).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { app, safeStorage } from 'electron';
@@ -29,7 +29,7 @@ test('the own key is kept encrypted until it is cleared', () => {
 
   clearByokConfig();
   expect(getByokConfig()).toEqual({ enabled: false, hasKey: false, usingSafeStorage: true });
-  expect(readFileSync(join(folder, 'byok.json'), 'utf8')).toBe('{}');
+  expect(existsSync(join(folder, 'byok.json'))).toBe(false);
 });
 
 test("another user's sign-in removes the own key", () => {

@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { Download, X } from 'lucide-react';
 import { useState } from 'react';
-import { formatRelativeDate } from '../../app/relative-time';
+import { dayAgo } from '../../app/relative-time';
 import { counted } from '../../app/words';
 import { Banner, BrandMark, Button, Dialog, IconButton, QueryView } from '../../ui';
 import { useRefreshAccounts } from '../data/queries';
@@ -28,9 +28,7 @@ export function ConnectionsDialog({ onClose }: { onClose: () => void }) {
   };
 
   const { total_connections = 0, last_imported_at } = stats.data ?? {};
-  const imported = last_imported_at?.trim()
-    ? ` · Last imported ${formatRelativeDate(last_imported_at)}`
-    : '';
+  const imported = last_imported_at?.trim() ? ` · Last imported ${dayAgo(last_imported_at)}` : '';
   return (
     <Dialog
       open

@@ -1,11 +1,11 @@
 import { RotateCw, TriangleAlert, X } from 'lucide-react';
 import { useId } from 'react';
+import { shortDay } from '../../app/relative-time';
 import { Badge, IconButton } from '../../ui';
 import type { useRecipientActions } from '../data/detail';
 import type { Campaign, CampaignRecipient } from '../data/records';
 import { missingOf } from '../data/variables';
 import { recipientTone } from '../data/vocabulary';
-import { formatShortDate } from '../data/words';
 import styles from './recipient-list.module.css';
 import { RepairForm } from './repair-form';
 
@@ -100,7 +100,7 @@ export function RecipientRow({
           // Or "Remove" would come to where one has just pressed.
           <span className={styles.noMarker} />
         )}
-        <time>{formatShortDate(recipient.enrolled_at)}</time>
+        <time>{shortDay(recipient.enrolled_at)}</time>
       </div>
       {hasWarning && isFixOpen && (
         <RepairForm

@@ -4,7 +4,7 @@ import card from '../card.module.css';
 import { ChannelTile } from '../channel-icon';
 import type { Campaign } from '../data/records';
 import { getStatusLabel } from '../data/vocabulary';
-import { counted, formatRelativeDate } from '../data/words';
+import { counted, lastChanged } from '../data/words';
 import styles from './campaign-list-view.module.css';
 
 interface Props {
@@ -31,7 +31,7 @@ export function CampaignCard({ campaign, isOpen, onOpen }: Props) {
         <CampaignStatusBadge status={status} />
         <small>
           {recipients_count > 0 && `${counted(recipients_count, 'recipient')} · `}
-          {formatRelativeDate(updated_at || created_at)}
+          {lastChanged(updated_at || created_at)}
         </small>
       </span>
       <ChevronRight size={16} aria-hidden />

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useId, useState } from 'react';
 import { z } from 'zod';
-import { relativeTime } from '../../app/relative-time';
+import { timeAgo } from '../../app/relative-time';
 import { listCampaigns, listDatasets } from '../../app/rest';
 import { optionalList, reader, text } from '../../app/tolerant';
 import { useUI } from '../../app/ui-state';
@@ -43,7 +43,7 @@ export function RecentLinks() {
               <LinkRow
                 key={id}
                 label={name}
-                hint={relativeTime(updated_at)}
+                hint={timeAgo(updated_at, 7, (time) => time.toLocaleDateString())}
                 onClick={() => ui.openDatasetFromAccounts(id)}
               />
             ))}

@@ -1,7 +1,7 @@
 import { ArrowDownUp, Plus, Search } from 'lucide-react';
 import { type ReactElement, useState } from 'react';
 import { dateFormat } from '../../app/date-format';
-import { shortTimeAgo } from '../../app/relative-time';
+import { timeAgo } from '../../app/relative-time';
 import { capitalizeFirst, counted, searchFor } from '../../app/words';
 import {
   type ConversationTask,
@@ -163,7 +163,7 @@ function Notes({ task, isRunning }: { task: ConversationTask; isRunning: boolean
       {isRunning && <RingSpinner size="sm" />}
       {task.hasUnread && <i role="img" aria-label="New reply" />}
       <time dateTime={time} title={dayAndTime(time)}>
-        {capitalizeFirst(shortTimeAgo(time))}
+        {capitalizeFirst(timeAgo(time, 7))}
       </time>
     </span>
   );

@@ -1,6 +1,6 @@
-import { millisecondsInDay, millisecondsInHour, millisecondsInMinute } from 'date-fns/constants';
 import type { SkillCategory } from '../../../bridge/skills';
-import { searchFor } from '../../app/words';
+import { daysSince, timeAgo } from '../../app/relative-time';
+import { capitalizeFirst, searchFor } from '../../app/words';
 import type { KnownSkill } from './skills-store';
 
 export type SortOrder = 'default' | 'a-z' | 'recently-used' | 'most-used';
@@ -38,24 +38,13 @@ export function lastRun({ lastRunAt = '' }: KnownSkill): number {
   return Date.parse(lastRunAt) || 0;
 }
 
-/** "5m ago", or that it never ran. */
-export function sinceRun({ lastRunAt }: KnownSkill): string {
-  return lastRunAt ? relativeTime(lastRunAt) : 'Never run';
+/** "5m ago", "2w ago", "3mo ago", or that it never ran. */
+export function sinceRun({ lastRunAt }: Pick<KnownSkill, 'lastRunAt'>): string {
+  if (!lastRunAt) return 'Never run';
+  return capitalizeFirst(timeAgo(lastRunAt, 7, weeksAgo)) || 'Unknown';
 }
 
-/** "5m ago", short enough for a card. */
-export function relativeTime(date: string | undefined, now = Date.now()): string {
-  if (!date) return 'Never';
-  const age = now - Date.parse(date);
-  if (Number.isNaN(age)) return 'Unknown';
-  const units: [limit: number, unit: number, name: string][] = [
-    [millisecondsInHour, millisecondsInMinute, 'm'],
-    [millisecondsInDay, millisecondsInHour, 'h'],
-    [7 * millisecondsInDay, millisecondsInDay, 'd'],
-    [35 * millisecondsInDay, 7 * millisecondsInDay, 'w'],
-    [Number.POSITIVE_INFINITY, 30 * millisecondsInDay, 'mo'],
-  ];
-  if (age < millisecondsInMinute) return 'Just now';
-  const [, unit, name] = units.find(([limit]) => age < limit)!;
-  return `${Math.floor(age / unit)}${name} ago`;
+function weeksAgo(time: Date): string {
+  const days = daysSince(time);
+  return days < 35 ? `${Math.floor(days / 7)}w ago` : `${Math.floor(days / 30)}mo ago`;
 }

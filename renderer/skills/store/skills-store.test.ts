@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
 import { getSkillShortcut } from '../../../bridge/shared/running-skill';
 import type { Skill } from '../../../bridge/skills';
-import { filterSkills, relativeTime } from './skill-list';
+import { filterSkills, sinceRun } from './skill-list';
 import { getSavedSkillIds, loadSkillDraft, saveSkillDraft } from './skill-memory';
 import { SkillsStore } from './skills-store';
 
@@ -127,6 +127,5 @@ test.each([
   [35 * 1440, '1mo ago'],
   [400 * 1440, '13mo ago'],
 ])('%d minutes ago reads "%s"', (minutes, text) => {
-  const now = Date.parse('2030-01-01T12:00:00Z');
-  expect(relativeTime(new Date(now - minutes * 60_000).toISOString(), now)).toBe(text);
+  expect(sinceRun({ lastRunAt: new Date(Date.now() - minutes * 60_000).toISOString() })).toBe(text);
 });

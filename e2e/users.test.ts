@@ -234,3 +234,22 @@ test('nothing that one user has begun is finished in the name of the next', asyn
   await page.evaluate(() => window.api.auth.login('demo@tindral.local', 'tindral-demo'));
   expect(await nameInProfile()).not.toBe('Cleo');
 });
+
+test('a sign-in that the backend takes no more ends with its recording, and the screen says so', async () => {
+  const { page, services } = user;
+  await whenConnected();
+  const isRecording = () =>
+    page.evaluate(async () => (await window.api.meetings.recording.state()).isRecording);
+  const widget = page.context().waitForEvent('page');
+  await page.evaluate(async () => {
+    await window.api.meetings.recording.start(crypto.randomUUID(), { title: 'Call' });
+    await window.api.meetings.recording.showWidget();
+  });
+  expect(await isRecording()).toBe(true);
+  await services.addFault({ kind: 'unauthorized', path: '/api/v1/users/profile/complete' });
+  expect(await askAs(readAgentEnv())).toBe(401);
+  await page.getByText('Your session has ended').waitFor();
+  await services.clearFaults();
+  expect(await isRecording()).toBe(false);
+  await expect.poll(async () => (await widget).isClosed()).toBe(true);
+});

@@ -44,11 +44,7 @@ export function registerRecordingChannels(): void {
   handle('meetings:recording:transcribe-track-chunk', (data, track) =>
     answering('track chunk', { success: false, path: null }, () => addToTrack(data, track)),
   );
-  handle('meetings:recording:stop', () => {
-    const { meetingId } = getRecordingState();
-    if (meetingId) live.get(meetingId)?.end();
-    return stopCapture();
-  });
+  handle('meetings:recording:stop', stop);
   handle('meetings:recording:state', getRecordingState);
   handle('meetings:recording:listChunks', (recordingId) =>
     answering('listChunks', [], () => listChunkPathsForMeeting(idOf(recordingId))),
@@ -63,7 +59,7 @@ export function registerRecordingChannels(): void {
   registerWidgetChannels();
   // The page that records goes with its user. What it has recorded becomes notes when they are back.
   getAuthService()?.onEnded(() => {
-    stopCapture();
+    stop();
     hideRecordingWidget();
   });
   handle('meetings:transcribe', transcribe);
@@ -124,6 +120,12 @@ async function unfinished() {
     meetingId: meetingIdOf(recordingId),
     isRecording: recordingId === current,
   }));
+}
+
+function stop() {
+  const { meetingId } = getRecordingState();
+  if (meetingId) live.get(meetingId)?.end();
+  return stopCapture();
 }
 
 async function addToTrack(data: Uint8Array, name: RecordingTrack) {

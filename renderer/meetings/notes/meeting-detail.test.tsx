@@ -3,6 +3,7 @@ import { act } from 'react';
 import { expect, test, vi } from 'vitest';
 import type { Api } from '../../../bridge/define';
 import type { meetings, UnfinishedRecording } from '../../../bridge/meetings';
+import { Observable } from '../../app/observable';
 import { QueryProvider } from '../../app/queries';
 import { fakeBridge, mount } from '../../app/testing';
 import { UIProvider } from '../../app/ui-state';
@@ -11,7 +12,7 @@ import { readMeeting } from '../data/records';
 import { NOOP_RECORDING, RecordingCtx } from '../recording/use-recording';
 import { MeetingDetail } from './meeting-detail';
 
-const recorder = { get: () => NOOP_RECORDING, subscribe: () => () => {} };
+const recorder = new Observable(NOOP_RECORDING);
 const said = [{ transcript_segments: [{ speaker: 'You', timestamp: '00:00', text: 'Hi' }] }];
 
 /** The view of a meeting that has no notes. */

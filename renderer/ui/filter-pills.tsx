@@ -1,6 +1,6 @@
 import { RadioGroup } from 'radix-ui';
 import type { ReactNode } from 'react';
-import styles from './filter-pills.module.css';
+import styles from './pills.module.css';
 
 interface Props<Id extends string> {
   label: string;
@@ -20,7 +20,7 @@ export function FilterPills<Id extends string>({ label, options, value, onChange
       onValueChange={(id) => onChange(id as Id)}
     >
       {options.map((option) => (
-        <RadioGroup.Item key={option.id} value={option.id} className={styles.pill}>
+        <RadioGroup.Item key={option.id} value={option.id}>
           {option.icon}
           {option.label}
           {option.count !== undefined && <small>{option.count.toLocaleString()}</small>}

@@ -4,6 +4,7 @@ export { Banner } from './banner';
 export { type Brand, BrandMark } from './brand-mark';
 export { Button } from './button';
 export { Checkbox } from './checkbox';
+export { ChoicePills, toggled } from './choice-pills';
 export { ConfirmDialog } from './confirm-dialog';
 export { Dialog } from './dialog';
 export { DragStrip } from './drag-strip';

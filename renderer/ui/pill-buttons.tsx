@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import styles from './pill-buttons.module.css';
+import styles from './pills.module.css';
 
 interface Props {
   label: string;
@@ -10,7 +10,7 @@ interface Props {
 
 export function PillButtons({ label, className = '', children }: Props) {
   return (
-    <fieldset className={`${styles.pills} ${className}`} aria-label={label}>
+    <fieldset className={`${styles.pills} ${styles.large} ${className}`} aria-label={label}>
       {children}
     </fieldset>
   );

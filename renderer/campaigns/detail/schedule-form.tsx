@@ -1,6 +1,6 @@
 import { type FormEvent, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
-import { Banner, Button, Select, TextField } from '../../ui';
+import { Banner, Button, ChoicePills, Select, TextField, toggled } from '../../ui';
 import { useSaveSchedule } from '../data/queries';
 import type { Campaign } from '../data/records';
 import { DAYS, readDraft, type ScheduleDraft, scheduleOf } from '../data/schedule';
@@ -26,13 +26,6 @@ export function ScheduleForm({ campaign, onClose }: Props) {
     setDraft({ ...draft, ...changes });
     setProblem(undefined);
   };
-  const { send_days } = draft;
-  const toggleDay = (day: string) =>
-    change({
-      send_days: send_days.includes(day)
-        ? send_days.filter((one) => one !== day)
-        : [...send_days, day],
-    });
   const submit = (event: FormEvent) => {
     event.preventDefault();
     const read = readDraft(draft, before);
@@ -54,19 +47,12 @@ export function ScheduleForm({ campaign, onClose }: Props) {
       {(problem || save.isError) && (
         <Banner tone="error">{problem ?? errorText(save.error)}</Banner>
       )}
-      <fieldset>
-        <legend>Send days</legend>
-        {DAYS.map((day) => (
-          <button
-            key={day}
-            type="button"
-            aria-pressed={send_days.includes(day)}
-            onClick={() => toggleDay(day)}
-          >
-            {day}
-          </button>
-        ))}
-      </fieldset>
+      <ChoicePills
+        label="Send days"
+        options={DAYS}
+        chosen={draft.send_days}
+        onToggle={(day) => change({ send_days: toggled(draft.send_days, day) })}
+      />
       <div className={styles.fields}>
         <TextField
           label="From"

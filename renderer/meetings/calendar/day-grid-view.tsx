@@ -1,31 +1,18 @@
 import { Fragment, useEffect, useRef } from 'react';
 import {
   buildSegments,
-  type Column,
   GAP_H,
   gridHeight,
   HOUR_H,
   layoutEvents,
   minuteToPx,
-  type PositionedEvent,
   TIME_W,
 } from './day-grid';
-import { EventTitle } from './event-title';
+import { EventBlock, TWO_LINES } from './event-block';
 import type { CalendarEvent } from './events';
 import lines from './hour-lines.module.css';
-import {
-  formatTime,
-  formatTimes,
-  hourLabel,
-  hoursBetween,
-  isEventNow,
-  isEventPast,
-  minuteOfDay,
-} from './times';
+import { formatTime, hourLabel, hoursBetween, minuteOfDay } from './times';
 import styles from './today-view.module.css';
-
-/** In lower blocks the time stands beside the title. */
-const TWO_LINES = 32;
 
 interface Props {
   /** Of one day. */
@@ -63,15 +50,30 @@ export function DayGrid({ events, now, selectedId, onSelect }: Props) {
           )}
         </Fragment>
       ))}
-      {blocks.map((block) => (
-        <Block
-          key={block.event.id}
-          block={block}
-          now={now}
-          isSelected={block.event.id === selectedId}
-          onSelect={onSelect}
-        />
-      ))}
+      {blocks.map(({ event, top, height, col, totalCols }) => {
+        const column = `(100% - ${TIME_W}px) / ${totalCols}`;
+        return (
+          <EventBlock
+            key={event.id}
+            event={event}
+            now={now ?? new Date()}
+            isSelected={event.id === selectedId}
+            onSelect={onSelect}
+            className={`${styles.block} ${height < TWO_LINES ? styles.short : ''}`}
+            style={{
+              top: top + 1,
+              height: height - 2,
+              left: `calc(${TIME_W + 1}px + ${column} * ${col})`,
+              width: `calc(${column} - 2px)`,
+            }}
+          >
+            <small>
+              {formatTime(event.start_time)}
+              {event.location && ` · ${event.location}`}
+            </small>
+          </EventBlock>
+        );
+      })}
       {nowTop !== null && <div className={lines.now} style={{ top: nowTop }} />}
       <div
         ref={start}
@@ -79,42 +81,5 @@ export function DayGrid({ events, now, selectedId, onSelect }: Props) {
         style={{ top: Math.max(0, nowTop === null ? (blocks[0]?.top ?? 0) - 20 : nowTop - 40) }}
       />
     </div>
-  );
-}
-
-interface BlockProps {
-  block: PositionedEvent & Column;
-  now: Date | undefined;
-  isSelected: boolean;
-  onSelect: (id: string) => void;
-}
-
-function Block({ block, now = new Date(), isSelected, onSelect }: BlockProps) {
-  const { event, top, height, col, totalCols } = block;
-  const column = `(100% - ${TIME_W}px) / ${totalCols}`;
-  return (
-    <button
-      type="button"
-      className={styles.block}
-      style={{
-        top: top + 1,
-        height: height - 2,
-        left: `calc(${TIME_W + 1}px + ${column} * ${col})`,
-        width: `calc(${column} - 2px)`,
-      }}
-      aria-pressed={isSelected}
-      aria-label={`${event.title || 'Untitled'}, ${formatTimes(event)}`}
-      data-short={height < TWO_LINES || undefined}
-      data-when={isEventPast(event, now) ? 'past' : isEventNow(event, now) ? 'now' : undefined}
-      onClick={() => onSelect(event.id)}
-    >
-      <strong>
-        <EventTitle event={event} />
-      </strong>
-      <small>
-        {formatTime(event.start_time)}
-        {event.location && ` · ${event.location}`}
-      </small>
-    </button>
   );
 }

@@ -3,6 +3,7 @@ import { CalendarDays } from 'lucide-react';
 import { useState } from 'react';
 import { EmptyState } from '../../ui';
 import { DayGrid } from './day-grid-view';
+import block from './event-block.module.css';
 import { EventDetailCard } from './event-detail-card';
 import { EventPanel } from './event-panel';
 import { EventTitle } from './event-title';
@@ -67,6 +68,7 @@ export function CalendarTodayView({
             <li key={event.id}>
               <button
                 type="button"
+                className={block.event}
                 aria-pressed={event.id === selectedId}
                 onClick={() => select(event.id)}
               >

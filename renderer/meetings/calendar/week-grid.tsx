@@ -1,16 +1,13 @@
 import { type CSSProperties, useEffectEvent, useLayoutEffect, useRef } from 'react';
-import { type Column, type PositionedEvent, sideBySide } from './day-grid';
-import { EventTitle } from './event-title';
+import { sideBySide } from './day-grid';
+import { EventBlock, TWO_LINES } from './event-block';
 import type { CalendarEvent } from './events';
 import lines from './hour-lines.module.css';
 import {
   formatTime,
-  formatTimes,
   getEventsForDay,
   hourLabel,
   hoursBetween,
-  isEventNow,
-  isEventPast,
   isSameDay,
   minuteOfDay,
 } from './times';
@@ -28,8 +25,6 @@ import styles from './week-grid.module.css';
 
 /** In pixels, as in the style. */
 const HOURS_WIDTH = 36;
-/** Lower blocks have room for the title alone. */
-const TWO_LINES = 32;
 
 interface Props {
   /** From Monday to Sunday. */
@@ -81,15 +76,26 @@ export function WeekGrid({ days, cols, events, now, isThisWeek, selectedId, onSe
               className={styles.column}
               data-today={isSameDay(day, now) || undefined}
             >
-              {blocksOf(getEventsForDay(events, day)).map((block) => (
-                <Block
-                  key={block.event.id}
-                  block={block}
-                  now={now}
-                  isSelected={block.event.id === selectedId}
-                  onSelect={onSelect}
-                />
-              ))}
+              {blocksOf(getEventsForDay(events, day)).map(
+                ({ event, top, height, col, totalCols }) => (
+                  <EventBlock
+                    key={event.id}
+                    event={event}
+                    now={now}
+                    isSelected={event.id === selectedId}
+                    onSelect={onSelect}
+                    className={styles.block}
+                    style={{
+                      top,
+                      height,
+                      left: `calc(100% / ${totalCols} * ${col} + 2px)`,
+                      width: `calc(100% / ${totalCols} - 4px)`,
+                    }}
+                  >
+                    {height >= TWO_LINES && <small>{formatTime(event.start_time)}</small>}
+                  </EventBlock>
+                ),
+              )}
             </div>
           ))}
           {isNowShown && <div className={lines.now} style={{ top: minuteTop(minute) }} />}
@@ -110,37 +116,5 @@ function DayHead({ day, now }: { day: Date; now: Date }) {
       {DAY_LABELS[(day.getDay() + 6) % 7]}
       <span>{day.getDate()}</span>
     </div>
-  );
-}
-
-interface BlockProps {
-  block: PositionedEvent & Column;
-  now: Date;
-  isSelected: boolean;
-  onSelect: (id: string) => void;
-}
-
-function Block({ block, now, isSelected, onSelect }: BlockProps) {
-  const { event, top, height, col, totalCols } = block;
-  return (
-    <button
-      type="button"
-      className={styles.block}
-      style={{
-        top,
-        height,
-        left: `calc(100% / ${totalCols} * ${col} + 2px)`,
-        width: `calc(100% / ${totalCols} - 4px)`,
-      }}
-      aria-pressed={isSelected}
-      aria-label={`${event.title || 'Untitled'}, ${formatTimes(event)}`}
-      data-when={isEventPast(event, now) ? 'past' : isEventNow(event, now) ? 'now' : undefined}
-      onClick={() => onSelect(event.id)}
-    >
-      <strong>
-        <EventTitle event={event} />
-      </strong>
-      {height >= TWO_LINES && <small>{formatTime(event.start_time)}</small>}
-    </button>
   );
 }

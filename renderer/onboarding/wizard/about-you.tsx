@@ -1,6 +1,5 @@
-import { TextField } from '../../ui';
+import { ChoicePills, TextField } from '../../ui';
 import type { OnboardingAnswers } from './answers';
-import { ChoiceChips } from './choice-chips';
 import { Revealed, StepHeading } from './step';
 import { REFERRAL_OPTIONS, ROLES } from './tables';
 import type { WizardState } from './wizard-flow';
@@ -25,7 +24,7 @@ export function AboutYou({ state, change }: Props) {
       <StepHeading title={name ? `Hey ${name}, tell us about you` : 'Tell us about you'}>
         Helps Tindral personalize your experience.
       </StepHeading>
-      <ChoiceChips
+      <ChoicePills
         label="Your role"
         options={ROLES}
         chosen={role ? [role] : []}
@@ -47,7 +46,7 @@ export function AboutYou({ state, change }: Props) {
       )}
       {aboutLevel >= 2 && (
         <Revealed>
-          <ChoiceChips
+          <ChoicePills
             label="How did you hear about us?"
             options={REFERRAL_OPTIONS}
             chosen={referralSource ? [referralSource] : []}

@@ -1,7 +1,6 @@
 import { useAutoAnimate } from '@formkit/auto-animate/react';
-import { TextField } from '../../ui';
+import { ChoicePills, TextField, toggled } from '../../ui';
 import type { GoalId, OnboardingAnswers } from './answers';
-import { ChoiceChips, toggled } from './choice-chips';
 import styles from './goals.module.css';
 import { StepHeading } from './step';
 import { GOAL_FOLLOWUPS, GOALS_DATA } from './tables';
@@ -52,7 +51,7 @@ function FollowUp({ goal, answers, change }: Props & { goal: GoalId }) {
   return (
     <section className={styles.followUp}>
       <h2>{GOALS_DATA.find(({ id }) => id === goal)?.title}</h2>
-      <ChoiceChips
+      <ChoicePills
         label={chipsLabel}
         options={chips}
         chosen={chosen}

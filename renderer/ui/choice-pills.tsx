@@ -1,17 +1,19 @@
 import { useId } from 'react';
-import styles from './choice-chips.module.css';
+import styles from './choice-pills.module.css';
+import pills from './pills.module.css';
 
 interface Props {
   label: string;
   options: readonly string[];
   chosen: readonly string[];
-  /** Called with the chip that was pressed, chosen or not. */
+  /** Called with the one that was pressed, chosen or not. */
   onToggle: (option: string) => void;
   /** What is wrong with the choice. */
   error?: string;
 }
 
-export function ChoiceChips({ label, options, chosen, onToggle, error }: Props) {
+/** Any number of a few options, or one that can be taken back. */
+export function ChoicePills({ label, options, chosen, onToggle, error }: Props) {
   const id = useId();
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset's legend can't stand in the flow
@@ -24,7 +26,7 @@ export function ChoiceChips({ label, options, chosen, onToggle, error }: Props) 
       <span id={id} className={styles.label}>
         {label}
       </span>
-      <div className={styles.chips}>
+      <div className={`${pills.pills} ${pills.large}`}>
         {options.map((option) => (
           <button
             key={option}

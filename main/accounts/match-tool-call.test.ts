@@ -50,6 +50,11 @@ test.each([
   );
 });
 
+test('the event of a command tells what was asked for', () => {
+  const command = `node "$TINDRAL_LEADS_CLI" generate --query 'banks in Bern'`;
+  expect(call('exec', { command })?.payload.input).toEqual({ command, query: 'banks in Bern' });
+});
+
 test.each([
   [linkedin, { subcommand: 'enrich' }, {}],
   [linkedin, 'send-connection', {}],

@@ -43,12 +43,13 @@ export function matchToolCall(call: ToolCallEvent): AccountEvent | null {
   const subcommand = command?.subcommand ?? first(given, 'subcommand', 'command', 'action');
   if (!Object.hasOwn(does, subcommand)) return null;
 
+  // What a command was to do is told like the input of any other tool.
   const input = { ...command?.options, ...given };
   const { profileUrl, ...event } = does[subcommand]!({ input, output, runId: call.runId });
   return {
     ...event,
     occurred_at: new Date(call.timestamp).toISOString(),
-    payload: { input: given, output, runId: call.runId },
+    payload: { input, output, runId: call.runId },
     identifiers: profileUrl ? [{ type: 'linkedin_url', value: profileUrl }] : [],
   };
 }

@@ -12,6 +12,11 @@ test.each([
     'Password should be at least 12 characters.',
     'Password is too weak. Please use at least 12 characters.',
   ],
+  [
+    'resend',
+    'email rate limit exceeded',
+    'Too many emails have been sent. Please try again in an hour.',
+  ],
   ['login', 'Email not confirmed', 'Please verify your email address before signing in.'],
   ['login', 'invalid login credentials', 'invalid login credentials'],
   [

@@ -52,6 +52,16 @@ test('signs up with the code that was mailed, and not before', async () => {
   expect((await newClient().auth.signInWithPassword(account)).error).toBeNull();
 });
 
+test('sends no more than so many codes an hour', async () => {
+  const { auth } = newClient();
+  await auth.signUp({ email: 'new@example.com', password: 'long enough' });
+  const resend = () => auth.resend({ type: 'signup', email: 'new@example.com' });
+  const codes = (await Promise.all(Array.from({ length: 30 }, resend))).map(
+    ({ error }) => error?.code,
+  );
+  expect(codes.filter(Boolean)).toEqual(['over_email_send_rate_limit']);
+});
+
 test('a refresh token works once, its successor survives a lost answer, a copied one ends all', async () => {
   const { client, session } = await signedIn();
   const refresh = (token: string) => newClient().auth.refreshSession({ refresh_token: token });

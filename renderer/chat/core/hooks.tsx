@@ -20,13 +20,8 @@ interface ProviderProps {
   children: ReactNode;
 }
 
-/** Holds the conversations of one user for everything inside. */
-export function AppProvider(props: ProviderProps) {
-  // A key of its own for each user, so that nothing of one reaches the next.
-  return <UserChat key={props.userId} {...props} />;
-}
-
-function UserChat({ userId, placeholder, children }: ProviderProps) {
+/** Holds the conversations of the page's one user for everything inside. */
+export function AppProvider({ userId, placeholder, children }: ProviderProps) {
   const [chat, setChat] = useState<Chat>();
   useEffect(() => {
     let end = () => {};

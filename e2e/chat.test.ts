@@ -164,14 +164,6 @@ test('after a crash nothing is missing that was said or written', async () => {
   await replies().first().waitFor();
   expect(await wordsOf(replies())).toEqual(before);
   expect(await composer().inputValue()).toBe('Dear Ms Berg');
-
-  // An ended sign-in takes nothing with it either.
-  await composer().fill('Dear Ms Berg, how are you?');
-  await user.page.evaluate(() => void window.api.auth.logout());
-  await user.signIn();
-  await openChat();
-  await openConversation(/long reply/i);
-  expect(await composer().inputValue()).toBe('Dear Ms Berg, how are you?');
 });
 
 /** Runs in the page. */
@@ -199,4 +191,13 @@ test('a gateway killed in mid-reply is back by itself', async () => {
   await stopButton().waitFor({ state: 'detached' });
   await say('List my accounts');
   await replies().last().getByRole('cell', { name: 'Oakline Software' }).waitFor();
+});
+
+test('a half-written message waits for its user while they are signed out', async () => {
+  await stopButton().waitFor({ state: 'detached' });
+  await composer().fill('Dear Ms Berg, how are you?');
+  await user.page.evaluate(() => void window.api.auth.logout());
+  await user.signIn();
+  await openChat();
+  await expect.poll(() => composer().inputValue()).toBe('Dear Ms Berg, how are you?');
 });

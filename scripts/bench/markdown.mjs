@@ -11,6 +11,7 @@ export function benchMarkdown(/** @type {import('playwright-core').Browser} */ b
     const { steps: short } = await page.evaluate('bench.stream(2_000)');
     const { steps: long, touched } = await page.evaluate('bench.stream(128_000)');
     await page.evaluate('bench.fill(5_000)');
+    const letters = await page.evaluate('bench.type()');
     const { steps: crowded } = await page.evaluate('bench.stream(2_000)');
     return [
       {
@@ -49,6 +50,7 @@ export function benchMarkdown(/** @type {import('playwright-core').Browser} */ b
         budget: 1.5 * part(short, 0.5),
         unit: 'ms',
       },
+      { name: 'A letter typed there', value: part(letters, 0.5), budget: 8, unit: 'ms' },
       { name: 'Other messages redrawn meanwhile', value: touched, budget: 0, unit: '' },
     ];
   });

@@ -8,6 +8,7 @@ import { UIProvider } from '../../app/ui-state';
 import { AppProvider, useActiveTaskId, useChat } from '../core';
 import type { Chat } from '../core/chat';
 import type { ChatMessage } from '../core/types';
+import { Composer } from '../view/composer/composer';
 import { Transcript } from '../view/transcript/transcript';
 import { say } from './bridge';
 import { textOf } from './texts';
@@ -18,10 +19,11 @@ const LONG = 3_000;
 let chat: Chat;
 function Screen() {
   chat = useChat();
-  useEffect(() => void Object.assign(window, { bench: { open, fill, stream } }), []);
+  useEffect(() => void Object.assign(window, { bench: { open, fill, type, stream } }), []);
   return (
-    <div style={{ display: 'flex', height: '100vh' }}>
+    <div style={{ display: 'flex', flexDirection: 'column', height: '100vh' }}>
       <Transcript key={useActiveTaskId()} />
+      <Composer isShown />
     </div>
   );
 }
@@ -68,6 +70,14 @@ async function fill(count: number): Promise<void> {
   const { conversations, transcripts } = chat;
   transcripts.change(conversations.activeTaskId.value!, () => said(count, 200));
   await drawn();
+}
+
+/** What each letter costs that one types. */
+function type(): number[] {
+  return Array.from({ length: 50 }, () => {
+    const text = `${chat.composer.text.value}a`;
+    return timeOf(() => chat.composer.setText(text));
+  });
 }
 
 /**

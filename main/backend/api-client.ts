@@ -1,4 +1,5 @@
 import { BackendRefusal } from '../../bridge/shared/backend-refusal';
+import { FAILURES } from '../../bridge/shared/failures';
 import { messageOf } from '../../bridge/shared/message-of';
 import type { CompleteProfile, UserProfile } from '../../bridge/user';
 import { getAuthService } from '../sign-in/auth-service';
@@ -16,7 +17,6 @@ export type { HaikuCompletionParams } from './model-completion';
 const PROFILE_LIMIT_MS = 15_000;
 /** Somebody waits for what is read. Changes, uploads and the model take as long as they take. */
 const READ_LIMIT_MS = 20_000;
-const SESSION_EXPIRED = 'Session expired - please log in again';
 
 /** What the client needs of the sign-in; the session service fits. */
 interface TokenSource {
@@ -160,7 +160,7 @@ export class TindralApiClient {
     if (response.status === 401) {
       // The sign-in renews a token that ran out; the repeat then carries the new one.
       const session = isRepeat ? null : await this.tokenSource()?.getSession();
-      if (!session) throw new Error(SESSION_EXPIRED);
+      if (!session) throw new Error(FAILURES.signInLapsed);
       return this.send(path, init, true);
     }
     const payload = await payloadOf(response);
@@ -173,18 +173,18 @@ export class TindralApiClient {
     if (!source) throw new Error('Auth service not initialized');
     this.refuseOthers();
     const token = source.getAccessToken();
-    if (!token) throw new Error('Not authenticated');
+    if (!token) throw new Error(FAILURES.noSignIn);
     return token;
   }
 
   private refuseOthers(): void {
-    if (this.tokenSource()?.getUserId() !== this.userId) throw new Error(SESSION_EXPIRED);
+    if (this.tokenSource()?.getUserId() !== this.userId) throw new Error(FAILURES.signInLapsed);
   }
 }
 
 /** The backend took longer than somebody would wait. */
 export class NoAnswer extends Error {
-  override message = 'ETIMEDOUT: no answer of the backend';
+  override message = FAILURES.noAnswer;
 }
 
 /** Gives up a request that isn't answered within the limit, if there is one. */
@@ -212,7 +212,7 @@ async function payloadOf(response: Response): Promise<unknown> {
   } catch {
     if (!response.ok) throw new BackendRefusal(response.status);
     // Such as the sign-in page of a hotel.
-    throw new Error('Somebody else on the network answered in place of the backend');
+    throw new Error(FAILURES.strangersAnswer);
   }
   if (!response.ok || body?.success === false) {
     const message = body?.error;

@@ -1,3 +1,4 @@
+import { FAILURES } from '../../bridge/shared/failures';
 import { messageOf } from '../../bridge/shared/message-of';
 import { handle } from '../shell/channels';
 import { outcomeOf } from '../shell/outcome';
@@ -46,9 +47,10 @@ export function registerBackendChannels(): void {
       console.error('[IPC] Voice transcription error:', message);
       return {
         success: false,
-        error: message.includes('Session expired')
-          ? 'Session expired. Please log in again.'
-          : 'Transcription failed. Please try again or type your message.',
+        error:
+          message === FAILURES.signInLapsed
+            ? 'Session expired. Please log in again.'
+            : 'Transcription failed. Please try again or type your message.',
       };
     }
   });

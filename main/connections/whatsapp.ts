@@ -1,5 +1,6 @@
 import type { WhatsAppStatus } from '../../bridge/connections';
 import type { Done, Outcome } from '../../bridge/results';
+import { FAILURES } from '../../bridge/shared/failures';
 import { messageOf } from '../../bridge/shared/message-of';
 import { wait } from '../shell/wait';
 import { parseWhatsAppStatus } from './whatsapp-status';
@@ -15,7 +16,6 @@ const RESTART_DELAY_MS = 4_000;
 const SETTLE_ATTEMPTS = 5;
 const SETTLE_DELAY_MS = 3_000;
 
-const NOT_CONNECTED = 'Gateway not connected';
 const LOGIN = { timeoutMs: SCAN_MS, verbose: false, force: true };
 
 interface Agent {
@@ -35,7 +35,7 @@ export class WhatsApp {
   ) {}
 
   async status(): Promise<WhatsAppStatus> {
-    if (!this.agent.isConnected()) return unknown(NOT_CONNECTED);
+    if (!this.agent.isConnected()) return unknown(FAILURES.gatewayAway);
     try {
       const status = parseWhatsAppStatus(await this.agent.callGatewayMethod('channels.status', {}));
       this.onStatus(status);
@@ -70,7 +70,7 @@ export class WhatsApp {
   }
 
   async waitForLogin(): Promise<Outcome<{ connected: boolean }>> {
-    if (!this.agent.isConnected()) return failed(NOT_CONNECTED);
+    if (!this.agent.isConnected()) return failed(FAILURES.gatewayAway);
     const { login } = this;
     const begun = Date.now();
     try {
@@ -85,7 +85,7 @@ export class WhatsApp {
   }
 
   async disconnect(): Promise<Done> {
-    if (!this.agent.isConnected()) return failed(NOT_CONNECTED);
+    if (!this.agent.isConnected()) return failed(FAILURES.gatewayAway);
     this.login += 1;
     try {
       await this.agent.callGatewayMethod('channels.logout', { channel: 'whatsapp' });

@@ -1,5 +1,6 @@
 import type { Done } from '../../bridge/results';
 import { conversationOf, type Routine, type RoutineRunResult } from '../../bridge/routines';
+import { FAILURES } from '../../bridge/shared/failures';
 import { makeRoom } from '../agent/make-room';
 import type { SafeSend } from '../shell/channels';
 import type { GatewayJobs } from './gateway-jobs';
@@ -10,7 +11,6 @@ import type { RoutineStore } from './routine-store';
 const MAX_HISTORY = 100;
 /** A report that doesn't name its run is about one that was heard of so recently. */
 const SAME_RUN_MS = 60_000;
-const AGENT_ENDED = 'The agent ended before it had finished';
 
 interface RunsDeps {
   store: RoutineStore;
@@ -54,7 +54,7 @@ export class RoutineRuns {
     const prompt = buildContextualPrompt(routine, 'MANUAL_RUN');
     const taken: Done = isConnected()
       ? await askAgent(conversationOf(routineId), prompt, runId)
-      : { success: false, error: 'Gateway not connected' };
+      : { success: false, error: FAILURES.gatewayAway };
     if (!taken.success) {
       this.end(runId, taken.error, true);
       return { ...result, completedAt: new Date(), error: taken.error };
@@ -119,7 +119,7 @@ export class RoutineRuns {
 
   /** The gateway has ended, and with it whatever it was at. */
   endAll(): void {
-    for (const runId of [...this.runs.keys()]) this.end(runId, AGENT_ENDED, true);
+    for (const runId of [...this.runs.keys()]) this.end(runId, FAILURES.agentInterrupted, true);
   }
 
   /** Another user's runs are nobody's business. */

@@ -1,5 +1,6 @@
 import type { Session, SupabaseClient, User } from '@supabase/supabase-js';
 import type { Done } from '../../bridge/results';
+import { FAILURES } from '../../bridge/shared/failures';
 import { messageOf } from '../../bridge/shared/message-of';
 import type { AuthUser } from '../../bridge/sign-in';
 import type { UserProfile } from '../../bridge/user';
@@ -125,7 +126,7 @@ export class AuthService extends SessionKeeper {
   /** Writes the given columns into this user's row, unless another has signed in meanwhile. */
   async upsertUserProfile(data: Partial<UserProfile>, userId: string | null): Promise<Done> {
     const user = await this.getUser();
-    if (!user?.id) return { success: false, error: 'Not authenticated' };
+    if (!user?.id) return { success: false, error: FAILURES.noSignIn };
     if (userId !== user.id) return { success: false, error: 'The user has changed' };
     const { error } = await this.supabase
       .from('user_profiles')

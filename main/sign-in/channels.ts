@@ -2,6 +2,7 @@ import type { Done } from '../../bridge/results';
 import { messageOf } from '../../bridge/shared/message-of';
 import { within } from '../../bridge/shared/within';
 import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
+import { SIGN_IN_CANCELLED } from '../../bridge/sign-in';
 import { restartGateway } from '../agent/gateway/gateway-process';
 import { giveAgentTo } from '../agent/give-agent';
 import { clearByokConfig, getByokConfig, keepOwnKeyOnlyFor } from '../agent/own-key/own-key';
@@ -18,7 +19,7 @@ const NO_SERVICE = { success: false, error: 'Auth service not available' } as co
 /** A backend that answers nothing must not hold up a sign-in that has succeeded. */
 const PROFILE_LIMIT_MS = 8_000;
 const REFUSED = { authenticated: false, refused: true } as const;
-const CANCELLED = { success: false, error: 'Sign-in was cancelled or timed out' } as const;
+const CANCELLED = { success: false, error: SIGN_IN_CANCELLED } as const;
 
 export function registerSignInChannels(): void {
   getAuthService()?.onAuthFailure(() => safeSend('auth:state-changed', REFUSED));

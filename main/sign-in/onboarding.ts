@@ -1,4 +1,5 @@
 import type { Done } from '../../bridge/results';
+import { FAILURES } from '../../bridge/shared/failures';
 import { messageOf } from '../../bridge/shared/message-of';
 import type {
   OnboardingData,
@@ -30,7 +31,7 @@ export async function saveOnboardingData(given: OnboardingPayload): Promise<Done
   const auth = getAuthService();
   if (!api || !auth) return { success: false, error: 'Services not initialized' };
   const userId = auth.getUserId();
-  if (!userId) return { success: false, error: 'Not authenticated' };
+  if (!userId) return { success: false, error: FAILURES.noSignIn };
   try {
     const saved = await inTurn(async () =>
       auth.upsertUserProfile(
@@ -95,7 +96,7 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   const api = getApiClient();
   if (!auth || !api) throw new Error('Services not initialized');
   const userId = auth.getUserId();
-  if (!userId) throw new Error('Not authenticated');
+  if (!userId) throw new Error(FAILURES.noSignIn);
   const { outreach_settings, ...changes } = patch;
   if (outreach_settings) {
     // Only the profile keeps them: what it has not taken is not saved.

@@ -1,4 +1,5 @@
 import type { Done } from '../../bridge/results';
+import { FAILURES } from '../../bridge/shared/failures';
 import { messageOf } from '../../bridge/shared/message-of';
 import { TABS, type UserProfile } from '../../bridge/user';
 import { applyOnboardingPrefs } from '../agent/persona/persona-files';
@@ -20,7 +21,7 @@ export function registerUserChannels(): void {
       const auth = getAuthService();
       if (!auth) return failure(NO_SERVICE);
       const user = await auth.getUser();
-      if (!user?.id) return failure('Not authenticated');
+      if (!user?.id) return failure(FAILURES.noSignIn);
       const read = await readProfile(auth, user.id);
       if (read.profile) return { success: true, profile: read.profile };
       console.error('[UserIPC] getProfile Supabase error:', read.error);
@@ -46,7 +47,7 @@ export function registerUserChannels(): void {
       if (!auth) return refused(NO_SERVICE);
       if (!TABS.includes(tab)) return refused(`Invalid tab: ${tab}`);
       const userId = auth.getUserId();
-      if (!userId) return refused('Not authenticated');
+      if (!userId) return refused(FAILURES.noSignIn);
       return markTabSeen(auth, userId, tab);
     }),
   );

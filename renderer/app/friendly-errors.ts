@@ -1,4 +1,5 @@
 import { BackendRefusal } from '../../bridge/shared/backend-refusal';
+import { type Failure, failureIn } from '../../bridge/shared/failures';
 import { messageOf } from '../../bridge/shared/message-of';
 
 interface FriendlyError {
@@ -7,7 +8,90 @@ interface FriendlyError {
   suggestion: string;
 }
 
-/** The first pattern that a technical text matches decides what the user reads. */
+const NO_REPLY: FriendlyError = {
+  title: 'No Reply',
+  message: 'Tindral finished without a reply.',
+  suggestion: 'Ask again, perhaps in other words.',
+};
+
+const BREATHER: FriendlyError = {
+  title: 'Taking a Breather',
+  message: "Tindral's a bit overwhelmed right now — too many brilliant requests at once!",
+  suggestion: "Give it a minute and try again. We'll be right back.",
+};
+
+const SIGNED_OUT: FriendlyError = {
+  title: 'Session Expired',
+  message: 'Looks like your session timed out.',
+  suggestion: "Quick sign-in and you're back in action.",
+};
+
+const COFFEE_BREAK: FriendlyError = {
+  title: 'Houston, We Have a Problem',
+  message: 'Our system decided to take a coffee break.',
+  suggestion: "Hang tight — we're brewing it back up. Try again in a few minutes!",
+};
+
+const LOST_CONNECTION: FriendlyError = {
+  title: 'Lost Connection',
+  message: 'Tindral lost its connection for a sec.',
+  suggestion: 'Check your internet and give it another go.',
+};
+
+const NOT_STARTED: FriendlyError = {
+  title: "Agent Didn't Start",
+  message: "Tindral's agent could not be started.",
+  suggestion: "Try again. If that doesn't help, restart the app.",
+};
+
+const WARMING_UP: FriendlyError = {
+  title: 'Warming Up',
+  message: 'Tindral is still waking up.',
+  suggestion: 'Give it a moment — almost ready.',
+};
+
+const TOO_SLOW: FriendlyError = {
+  title: 'Took Too Long',
+  message: 'This took too long, so Tindral stopped waiting.',
+  suggestion: 'Try again, perhaps with a smaller step.',
+};
+
+const OWN_FAILURES: Record<Failure, FriendlyError> = {
+  agentInterrupted: {
+    title: 'Interrupted',
+    message: 'Tindral was interrupted before it had finished.',
+    suggestion: 'Ask it to continue, and it goes on from there.',
+  },
+  agentMute: NO_REPLY,
+  agentStuck: BREATHER,
+  filesNotSaved: {
+    title: 'Files Not Saved',
+    message: 'Failed to save attachments.',
+    suggestion: 'Please try again.',
+  },
+  backendAway: COFFEE_BREAK,
+  noSignIn: SIGNED_OUT,
+  signInLapsed: SIGNED_OUT,
+  noConnection: LOST_CONNECTION,
+  noAnswer: LOST_CONNECTION,
+  strangersAnswer: LOST_CONNECTION,
+  tookTooLong: TOO_SLOW,
+  gatewayDown: WARMING_UP,
+  gatewayAway: WARMING_UP,
+  gatewaySilent: WARMING_UP,
+  gatewayPortTaken: {
+    title: 'Connection Taken',
+    message: "Another program holds the connection that Tindral's agent needs.",
+    suggestion: 'Close that program or restart this computer, then try again.',
+  },
+  gatewayNotStarted: NOT_STARTED,
+  gatewayCrashed: NOT_STARTED,
+};
+
+/**
+ * For texts from outside: the first pattern that one matches decides what the user reads. What our own
+ * proxy answers is among them, for it comes back inside the words of whoever asked it.
+ */
 const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
   [
     /ENOSPC|no space left/i,
@@ -17,30 +101,7 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
       suggestion: 'Free some space and try again.',
     },
   ],
-  [
-    /agent ended before it had finished/i,
-    {
-      title: 'Interrupted',
-      message: 'Tindral was interrupted before it had finished.',
-      suggestion: 'Ask it to continue, and it goes on from there.',
-    },
-  ],
-  [
-    /ended without (a reply|sending any chunks)/i,
-    {
-      title: 'No Reply',
-      message: 'Tindral finished without a reply.',
-      suggestion: 'Ask again, perhaps in other words.',
-    },
-  ],
-  [
-    /failed to save attachments/i,
-    {
-      title: 'Files Not Saved',
-      message: 'Failed to save attachments.',
-      suggestion: 'Please try again.',
-    },
-  ],
+  [/ended without sending any chunks/i, NO_REPLY],
   [
     /invalid_proxy_secret|missing_authorization.*proxy/i,
     {
@@ -49,14 +110,7 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
       suggestion: 'Try restarting the app — this usually fixes it.',
     },
   ],
-  [
-    /all models failed.*(rate_limit|cooldown)/i,
-    {
-      title: 'Taking a Breather',
-      message: "Tindral's a bit overwhelmed right now — too many brilliant requests at once!",
-      suggestion: "Give it a minute and try again. We'll be right back.",
-    },
-  ],
+  [/all models failed.*(rate_limit|cooldown)/i, BREATHER],
   [
     /all models failed.*\(\d+\)/i,
     {
@@ -98,54 +152,13 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
         'Add some at Anthropic, or switch your own key off in Settings → General → API Keys.',
     },
   ],
+  [/unauthorized|401|token.*expired|session.*expired|not authenticated/i, SIGNED_OUT],
+  [/backend.?unavailable/i, COFFEE_BREAK],
   [
-    /unauthorized|401|token.*expired|session.*expired|not authenticated/i,
-    {
-      title: 'Session Expired',
-      message: 'Looks like your session timed out.',
-      suggestion: "Quick sign-in and you're back in action.",
-    },
+    /network|^connection error|econnrefused|etimedout|enotfound|fetch failed|socket hang up|not valid json|unexpected token/i,
+    LOST_CONNECTION,
   ],
-  [
-    /backend.?unavailable/i,
-    {
-      title: 'Houston, We Have a Problem',
-      message: 'Our system decided to take a coffee break.',
-      suggestion: "Hang tight — we're brewing it back up. Try again in a few minutes!",
-    },
-  ],
-  [
-    /network|^connection error|^not connected|econnrefused|etimedout|enotfound|fetch failed|socket hang up|not valid json|unexpected token/i,
-    {
-      title: 'Lost Connection',
-      message: 'Tindral lost its connection for a sec.',
-      suggestion: 'Check your internet and give it another go.',
-    },
-  ],
-  [
-    /gateway port .* in use/i,
-    {
-      title: 'Connection Taken',
-      message: "Another program holds the connection that Tindral's agent needs.",
-      suggestion: 'Close that program or restart this computer, then try again.',
-    },
-  ],
-  [
-    /gateway process exited|failed to start gateway/i,
-    {
-      title: "Agent Didn't Start",
-      message: "Tindral's agent could not be started.",
-      suggestion: "Try again. If that doesn't help, restart the app.",
-    },
-  ],
-  [
-    /gateway.*not.*(running|connected|answer)|gateway.*unavailable/i,
-    {
-      title: 'Warming Up',
-      message: 'Tindral is still waking up.',
-      suggestion: 'Give it a moment — almost ready.',
-    },
-  ],
+  [/gateway.*not.*(running|connected|answer)|gateway.*unavailable/i, WARMING_UP],
   [
     /no credentials|no api key|credentials not found/i,
     {
@@ -154,14 +167,7 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
       suggestion: "Hit sign in and we'll get going.",
     },
   ],
-  [
-    /took too long|timed out|request timeout/i,
-    {
-      title: 'Took Too Long',
-      message: 'This took too long, so Tindral stopped waiting.',
-      suggestion: 'Try again, perhaps with a smaller step.',
-    },
-  ],
+  [/took too long|timed out|request timeout/i, TOO_SLOW],
   [
     /context.*length|token.*limit|too long/i,
     {
@@ -187,7 +193,7 @@ const FALLBACK: FriendlyError = {
 };
 
 export function getFriendlyErrorMessage(error: unknown): FriendlyError {
-  return patternOf(error)?.[1] ?? FALLBACK;
+  return wordsFor(error) ?? FALLBACK;
 }
 
 /** One line for the user in place of a technical text. */
@@ -203,28 +209,30 @@ export function errorText(error: unknown, fallback = FALLBACK.message): string {
 
 /** The same without a suggestion, where what to do stands beside it. */
 export function briefErrorText(error: unknown): string {
-  return patternOf(error)?.[1].message ?? messageOf(error);
+  return wordsFor(error)?.message ?? messageOf(error);
 }
 
 /** Only for texts known to be errors: "Found 500 companies" looks technical too. */
 export function isTechnicalError(error: unknown): boolean {
-  return patternOf(error) !== undefined;
+  return wordsFor(error) !== undefined;
 }
 
-function patternOf(error: unknown) {
+function wordsFor(error: unknown): FriendlyError | undefined {
   const isMute = error instanceof BackendRefusal && error.isWithoutWords();
-  return findPattern(isMute ? String(error.status) : messageOf(error));
+  const text = isMute ? String(error.status) : messageOf(error);
+  const own = failureIn(text);
+  return own ? OWN_FAILURES[own] : findPattern(text);
 }
 
 /** A name in a sentence; what follows a colon is a reason, or a value in JSON. */
 const QUOTED = /(:\s*)?["“][^"“”]*["”]/g;
 
 /** Only the beginning counts: searching a whole page that a server sent would hold up the window. */
-function findPattern(text: string) {
+function findPattern(text: string): FriendlyError | undefined {
   const beginning = text
     .slice(0, 2_000)
     .replace(QUOTED, (quoted, colon) => (colon ? quoted : '""'));
-  return ERROR_PATTERNS.find(([pattern]) => pattern.test(beginning));
+  return ERROR_PATTERNS.find(([pattern]) => pattern.test(beginning))?.[1];
 }
 
 const FAILURE_WORDS = /failed|error|couldn't|unable|stuck|not responding|timed out|dropped/;

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { type RawData, WebSocket } from 'ws';
+import { FAILURES } from '../../../bridge/shared/failures';
 import { debugLog } from '../../shell/debug-log';
 import { FramePace } from './frame-pace';
 import { FrameReader } from './frame-reader';
@@ -83,7 +84,8 @@ export abstract class GatewayConnection extends EventEmitter<GatewayEventMap> {
     requestTimeoutMs = REQUEST_TIMEOUT_MS,
   ): Promise<unknown> {
     const { socket } = this;
-    if (socket?.readyState !== WebSocket.OPEN) return Promise.reject(new Error('Not connected'));
+    if (socket?.readyState !== WebSocket.OPEN)
+      return Promise.reject(new Error(FAILURES.noConnection));
 
     this.requestId += 1;
     const id = String(this.requestId);
@@ -92,7 +94,7 @@ export abstract class GatewayConnection extends EventEmitter<GatewayEventMap> {
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
         this.pendingRequests.delete(id);
-        reject(new Error('Request timeout'));
+        reject(new Error(FAILURES.tookTooLong));
       }, requestTimeoutMs);
       this.pendingRequests.set(id, { resolve, reject, timer });
       socket.send(JSON.stringify(frame));
@@ -117,7 +119,7 @@ export abstract class GatewayConnection extends EventEmitter<GatewayEventMap> {
     const socket = new WebSocket(this.gatewayUrl, { perMessageDeflate: false });
     this.socket = socket;
     this.welcomeLimit = setTimeout(() => {
-      this.settle((attempt) => attempt.reject(new Error('The gateway does not answer')));
+      this.settle((attempt) => attempt.reject(new Error(FAILURES.gatewaySilent)));
       socket.terminate();
       this.emit('hung');
     }, WELCOME_LIMIT_MS);

@@ -58,7 +58,7 @@ test.each([
   [
     'a port that somebody else holds',
     `console.error("listen EADDR"+"INUSE"); ${stay}`,
-    /18789 is already in use/,
+    /the gateway port 18789/,
   ],
 ])('fails to start: %s', async (_, script, message) => {
   const { host, spawned } = hostOf([script]);

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { FAILURES } from '../../../bridge/shared/failures';
 import { watchForPortTaken, watchForReady } from './gateway-output';
 
 const READY_WAIT_MS = 5_000;
@@ -160,7 +161,7 @@ export class GatewayHost {
         console.error('[gateway error]', chunk);
         if (waiting && saysPortTaken(chunk)) {
           // Whoever holds the port doesn't know our token: no gateway of ours answers there.
-          settle('', new Error(`Gateway port ${port} is already in use by another program`));
+          settle('', new Error(`${FAILURES.gatewayPortTaken} ${port}`));
           if (this.#child === child) this.#endChild();
         }
         onOutput(chunk);
@@ -169,13 +170,13 @@ export class GatewayHost {
       child.on('error', (error) => {
         console.error('Failed to start gateway:', error);
         if (this.#child === child && child.pid === undefined) this.#child = undefined;
-        settle('', new Error(`Failed to start gateway: ${error.message}`, { cause: error }));
+        settle('', new Error(`${FAILURES.gatewayNotStarted}: ${error.message}`, { cause: error }));
       });
 
       child.on('exit', (code, signal) => {
         console.log('Gateway process exited with code:', code ?? signal);
         const wasReady = !waiting;
-        settle('', new Error(`Gateway process exited unexpectedly with code ${code ?? signal}`));
+        settle('', new Error(`${FAILURES.gatewayCrashed} with code ${code ?? signal}`));
         // One that was told to end is nobody's concern any more, least of all its successor's.
         if (this.#child === child) {
           const readySince = this.#readySince;

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { app } from 'electron';
+import { FAILURES } from '../../../bridge/shared/failures';
 import { getTindralApiUrl } from '../../backend/environment';
 import { safeSend } from '../../shell/channels';
 import { isQuitting } from '../../shell/quitting';
@@ -58,7 +59,7 @@ export async function startGateway(proxy: AuthProxyHandle | null = null): Promis
 /** Resolves when the gateway is ready; one that is down is started, by all who ask for it together. */
 export async function ensureGateway(): Promise<void> {
   // Start-up knows what to start it with, and at the end nothing may be left behind.
-  if (!isAskedFor || isQuitting()) throw new Error('Gateway not running');
+  if (!isAskedFor || isQuitting()) throw new Error(FAILURES.gatewayDown);
   await host.ensureReady().catch(explainMissingNode);
 }
 

@@ -106,7 +106,7 @@ test.each([
 
 test('a port that is taken is reported, and nobody there is taken for the gateway', async () => {
   const { host, link } = await startAgent({ portInUse: true });
-  await expect(host.start()).rejects.toThrow('already in use');
+  await expect(host.start()).rejects.toThrow('has the gateway port');
   expect(host.isReady).toBe(false);
   await expect(link.open()).rejects.toThrow('ECONNREFUSED');
 });

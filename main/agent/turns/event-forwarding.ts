@@ -1,4 +1,5 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
+import { FAILURES } from '../../../bridge/shared/failures';
 import type { SafeSend } from '../../shell/channels';
 import { debugLog, traceLog } from '../../shell/debug-log';
 import { briefText } from '../brief-json';
@@ -122,7 +123,7 @@ export class EventForwarding {
       this.texts.delete(runId);
       makeRoom(this.lost);
       this.lost.add(runId);
-      const content = 'The agent ended before it had finished';
+      const content = FAILURES.agentInterrupted;
       this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });
       this.deps.registry.release(runId);
       this.deps.jobs.noteRunEnd(taskId);

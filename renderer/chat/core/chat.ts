@@ -1,4 +1,5 @@
 import { conversationOf, type Routine } from '../../../bridge/routines';
+import { FAILURES } from '../../../bridge/shared/failures';
 import { messageOf } from '../../../bridge/shared/message-of';
 import { type RunnableSkill, runningSkillText } from '../../../bridge/shared/running-skill';
 import { isStopIntent } from '../../../bridge/shared/stop-intent';
@@ -91,7 +92,7 @@ export class Chat {
     this.agentEvents = new AgentEvents(this.conversations, this.transcripts, clock, {
       onHeard: (taskId, isWriting) => this.activity.heard(taskId, isWriting),
       onReply: (taskId) => this.isWatched(taskId) && this.playSound('receive'),
-      onSilentEnd: (taskId) => this.sending.tellError(taskId, 'The agent ended without a reply'),
+      onSilentEnd: (taskId) => this.sending.tellError(taskId, FAILURES.agentMute),
       onRun: (taskId, runId, news) => this.projects.followRun(taskId, runId, news),
     });
     this.sending = new Sending({
@@ -280,8 +281,8 @@ export class Chat {
 
   private whyNoReply(): string {
     return this.connection.status.value === 'connected'
-      ? 'all models failed (response timeout) rate_limit cooldown'
-      : 'network';
+      ? FAILURES.agentStuck
+      : FAILURES.noConnection;
   }
 
   private followConnection(): void {

@@ -1,4 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
+import { FAILURES } from '../../../bridge/shared/failures';
 import { messageOf } from '../../../bridge/shared/message-of';
 import { errorText, getFriendlyErrorMessage } from '../../app/friendly-errors';
 import { Observable } from '../../app/observable';
@@ -8,7 +9,6 @@ import type { ConnectionStatus } from './types';
 const RECONNECT_TRIES = 5;
 /** What the first connection may take before the user is told what holds it up. */
 const FIRST_IS_LATE_MS = 15_000;
-const STILL_STARTING = 'Gateway not running';
 
 /**
  * The link to the agent. The first connection is tried for as long as it takes; one that drops
@@ -34,7 +34,7 @@ export class Connection {
   private current = {};
   private cancelRetry = () => {};
   private isLate = false;
-  private latestReason = STILL_STARTING;
+  private latestReason: string = FAILURES.gatewayDown;
 
   constructor(
     private readonly api: BridgeApi,

@@ -1,4 +1,5 @@
 import type { BridgeApi } from '../../../bridge';
+import { FAILURES } from '../../../bridge/shared/failures';
 import { messageOf } from '../../../bridge/shared/message-of';
 import { readRunningSkill } from '../../../bridge/shared/running-skill';
 import { formatFriendlyError } from '../../app/friendly-errors';
@@ -12,8 +13,6 @@ import type { Clock } from './surroundings';
 import type { Titles } from './titles';
 import type { Transcripts } from './transcripts';
 import type { ChatMessage, UserMessage } from './types';
-
-const FILES_NOT_SAVED = 'Failed to save attachments';
 
 interface Deps {
   api: BridgeApi;
@@ -73,9 +72,9 @@ export class Sending {
     const { taskId } = pending;
     const priorContext = buildMoltbotPriorContext(earlier);
     try {
-      if (!(await this.hasOwnKey()) && !(await api.checkHealth())) return 'backend_unavailable';
+      if (!(await this.hasOwnKey()) && !(await api.checkHealth())) return FAILURES.backendAway;
       if (attachments.length > 0 && !(await this.store(taskId, message, attachments))) {
-        return FILES_NOT_SAVED;
+        return FAILURES.filesNotSaved;
       }
       const wire = await forTheAgent(attachments);
       // Stopped before it was off.

@@ -1,5 +1,6 @@
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
+import { FAILURES } from '../../../bridge/shared/failures';
 import { within } from '../../../bridge/shared/within';
 import { getDataset, getRow, listDatasets } from '../../app/rest';
 import { useValue } from '../../app/use-value';
@@ -67,4 +68,4 @@ export function useReasoning(rowId: string) {
 const isGenerating = ({ status }: { status: string }) => status === 'generating';
 
 const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer> =>
-  within(answer, LIMIT_MS, 'The network gave no answer.');
+  within(answer, LIMIT_MS, FAILURES.noAnswer);

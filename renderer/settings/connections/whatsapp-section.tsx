@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import type { WhatsAppStatus } from '../../../bridge/connections';
+import { FAILURES } from '../../../bridge/shared/failures';
 import { Button, ConfirmDialog } from '../../ui';
 import { ReportBanner, useReport } from '../use-report';
 import {
@@ -109,7 +110,7 @@ function LinkedPhone({
 /** An agent that can't be asked is a failed load: what it last said stays on show. */
 async function readStatus(): Promise<WhatsAppStatus> {
   const status = await window.api.whatsapp.getStatus();
-  if (!status.known) throw new Error(status.lastError ?? 'Gateway not connected');
+  if (!status.known) throw new Error(status.lastError ?? FAILURES.gatewayAway);
   return status;
 }
 

@@ -73,6 +73,15 @@ test('of a stopped run only the last word is still heard', () => {
   expect(sent).toHaveLength(1);
 });
 
+test("what the agent does in a session of its own reaches no conversation, and that isn't worth a word", () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  client.emit('message', { type: 'result', content: 'News', runId: 'cron', sessionKey: 'main' });
+  expect([sent, warn.mock.calls]).toEqual([[], []]);
+  client.emit('message', { type: 'result', content: 'Whose?', runId: 'stray' });
+  expect(warn).toHaveBeenCalledOnce();
+  warn.mockRestore();
+});
+
 test('a text that only reports progress sends the progress and no message', () => {
   registry.bind('r', 'x');
   const content = '<<tindral:lead_progress:{"found":3}>>';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { FakeStorage, settled, TestWindow } from '../test-window';
-import { hasTaskToolCalls } from './detect';
+import { hasTaskToolCalls, isTaskStartMessage } from './detect';
 import type { ProjectAction } from './projects';
 import { extractProgress, nameProject } from './wording';
 import { actionHistory, workOf } from './work';
@@ -32,6 +32,13 @@ test.each([
   [[{ tool: 'browser' }], true],
 ])('%j is work: %j', (toolCalls, isWork) => {
   expect(hasTaskToolCalls(toolCalls)).toBe(isWork);
+});
+
+test.each([
+  ['Their research desk answers 24/7, says the notice of 12/24/2029.', false],
+  ['Research: 3 of 10 companies so far.', true],
+])('%s – is work: %s', (text, isWork) => {
+  expect(isTaskStartMessage(text, [])).toBe(isWork);
 });
 
 const work = ({ chat }: TestWindow) =>

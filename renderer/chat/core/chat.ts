@@ -105,7 +105,16 @@ export class Chat {
     });
     this.connection = new Connection(api, clock);
     this.setup = new Setup(api, storage, clock, userId);
-    this.composer = new Composer(this, stored);
+    this.composer = new Composer({
+      files: surroundings.files,
+      clock,
+      storage: stored,
+      activeTaskId: this.conversations.activeTaskId,
+      connection: this.connection.status,
+      working: this.activity.working,
+      playSound: (kind) => this.playSound(kind),
+      send: this.send,
+    });
     this.notifications = new Notifications({
       api,
       storage,

@@ -2,13 +2,27 @@ import type { RunnableSkill } from '../../../bridge/shared/running-skill';
 import { isStopIntent } from '../../../bridge/shared/stop-intent';
 import { Observable } from '../../app/observable';
 import { type StagedAttachment, Staging } from './attachments/staging';
-import type { Chat } from './chat';
+import type { Sound } from './sounds';
 import type { ConversationStorage } from './storage/storage';
+import type { Clock, Surroundings } from './surroundings';
+import type { ConnectionStatus } from './types';
 
 const SEND_GAP_MS = 500;
 const SAVE_AFTER_MS = 1_000;
 /** Under this name the text in the composer is stored, beside those refused in a conversation. */
 const WRITING = '';
+
+interface Deps {
+  files: Surroundings['files'];
+  clock: Clock;
+  storage: ConversationStorage;
+  activeTaskId: Observable<string | undefined>;
+  connection: Observable<ConnectionStatus>;
+  /** The conversations in which the agent is at work. */
+  working: Observable<ReadonlySet<string>>;
+  playSound(kind: Sound): void;
+  send(message: string | RunnableSkill, attachments: readonly StagedAttachment[]): Promise<boolean>;
+}
 
 interface Refused {
   text: string;
@@ -29,11 +43,8 @@ export class Composer {
   private readonly refused: Map<string, Refused>;
   private cancelSave: (() => void) | undefined;
 
-  constructor(
-    private readonly chat: Chat,
-    private readonly storage: ConversationStorage,
-  ) {
-    const { files, clock } = chat.surroundings;
+  constructor(private readonly deps: Deps) {
+    const { files, clock, storage } = deps;
     this.files = new Staging(files, clock);
     const { [WRITING]: text = '', ...refused } = storage.loadDrafts();
     this.text = new Observable(text);
@@ -44,7 +55,7 @@ export class Composer {
 
   listen(): () => void {
     const ends = [
-      this.chat.conversations.activeTaskId.subscribe(() => this.takeBack()),
+      this.deps.activeTaskId.subscribe(() => this.takeBack()),
       this.text.subscribe(() => this.saveSoon()),
     ];
     return () => {
@@ -57,11 +68,11 @@ export class Composer {
     this.cancelSave();
     this.cancelSave = undefined;
     const refused = [...this.refused].map(([taskId, { text }]) => [taskId, text]);
-    this.storage.saveDrafts({ ...Object.fromEntries(refused), [WRITING]: this.text.value });
+    this.deps.storage.saveDrafts({ ...Object.fromEntries(refused), [WRITING]: this.text.value });
   }
 
   private saveSoon(): void {
-    this.cancelSave ??= this.chat.surroundings.clock.after(SAVE_AFTER_MS, () => this.save());
+    this.cancelSave ??= this.deps.clock.after(SAVE_AFTER_MS, () => this.save());
   }
 
   readonly setText = (text: string): void => this.text.set(text);
@@ -86,11 +97,11 @@ export class Composer {
   readonly runSkill = (skill: RunnableSkill): boolean => this.deliver(skill);
 
   private deliver(message: string | RunnableSkill): boolean {
-    const taskId = this.chat.conversations.activeTaskId.value;
-    const now = this.chat.surroundings.clock.now();
-    if (!taskId || this.chat.connection.status.value !== 'connected') return false;
+    const taskId = this.deps.activeTaskId.value;
+    const now = this.deps.clock.now();
+    if (!taskId || this.deps.connection.value !== 'connected') return false;
     const isText = typeof message === 'string';
-    const isWorking = this.chat.activity.working.value.has(taskId);
+    const isWorking = this.deps.working.value.has(taskId);
     if (isWorking && !(isText && isStopIntent(message))) return false;
     // A second press of the key was meant for the same message.
     const { lastSend } = this;
@@ -99,8 +110,8 @@ export class Composer {
     this.lastSend = { taskId, at: now };
     this.forgetSkill(taskId);
     this.text.set('');
-    this.chat.playSound('send');
-    void this.chat.send(message, isText && !isWorking ? this.files.take() : []);
+    this.deps.playSound('send');
+    void this.deps.send(message, isText && !isWorking ? this.files.take() : []);
     // What was sent must not stand there again after a crash.
     this.save();
     return true;
@@ -132,7 +143,7 @@ export class Composer {
 
   /** Puts a refused message into its conversation's composer, before whatever stands there by now. */
   private takeBack(): void {
-    const taskId = this.chat.conversations.activeTaskId.value;
+    const taskId = this.deps.activeTaskId.value;
     const message = taskId && this.refused.get(taskId);
     if (!message) return;
     this.refused.delete(taskId);

@@ -3,8 +3,8 @@ import { createPortal } from 'react-dom';
 import { useUI } from '../../app/ui-state';
 import styles from './demo-tour.module.css';
 import { StepCard } from './step-card';
-import { type Box, getTargetRect, settleMs } from './tour-layout';
-import { DEMO_TOUR_STEPS, DISMISS, type TourStep } from './tour-steps';
+import { getTargetRect, settleMs } from './tour-layout';
+import { type Box, DEMO_TOUR_STEPS, DISMISS, type TourStep } from './tour-steps';
 import { WelcomeHero } from './welcome-hero';
 
 interface Props {

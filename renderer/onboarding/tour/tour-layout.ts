@@ -1,11 +1,5 @@
-import { DEMO_TOUR_STEPS, TOUR_SECTIONS, type TourStep } from './tour-steps';
+import { type Box, DEMO_TOUR_STEPS, TOUR_SECTIONS, type TourStep } from './tour-steps';
 
-export interface Box {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 export interface Size {
   width: number;
   height: number;

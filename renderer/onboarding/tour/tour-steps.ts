@@ -19,7 +19,6 @@ import {
   Star,
   Zap,
 } from 'lucide-react';
-import type { Box } from './tour-layout';
 
 export const TOUR_SECTIONS = [
   'Welcome',
@@ -47,6 +46,14 @@ export interface TourStep {
   navigateTo?: 'meetings' | 'skills' | 'routines' | 'accounts';
   navigateToSkillsTab?: 'browse';
   actions?: readonly { label: string; prompt: string }[];
+}
+
+/** In pixels of the window. */
+export interface Box {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
 }
 
 /** What a step's card can do. */

@@ -1,6 +1,6 @@
 import { chromium } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
-import { pdf } from '../standins/gateway/test-pdf';
+import { pdf } from '../standins/gateway/pdf-fixture';
 import { withUser } from './user';
 
 const user = withUser({ TINDRAL_MODEL_CHUNK_MS: '5' });

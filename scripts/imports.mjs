@@ -1,6 +1,7 @@
 // Holds the direction of imports between folders: the page and the main process meet only in the
 // bridge, nothing of the product knows the stand-ins, and a screen reaches another only through its
-// index file. The shell of the main process is what its features stand on.
+// index file. The shell of the main process is what its features stand on. What only helps tests and
+// benchmarks is named "…-fixture": it may use everything, and nothing of the product may use it.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, sep } from 'node:path';
 import { root } from './setup.mjs';
@@ -78,6 +79,7 @@ export function findCircle(/** @type {string[][]} */ imports) {
 export function judge(/** @type {string[]} */ from, /** @type {string[]} */ to) {
   const [folder = '', feature = ''] = from;
   const [target = '', targetFeature = '', ...rest] = to;
+  if (/-fixture(\.\w+)?$/.test(to.join('/'))) return 'only tests and benchmarks may use a fixture';
   if (!ALLOWED[folder]?.includes(target)) return `${folder} may not use ${target}`;
   if (folder === 'main' && feature === 'shell' && target === 'main' && targetFeature !== 'shell') {
     return 'every feature stands on the shell: it may know none';

@@ -15,6 +15,7 @@ test.each([
   ['renderer/chat/view.tsx', 'renderer/chat/core/store', true],
   ['renderer/chat/view.tsx', 'renderer/main-view', false],
   ['renderer/main-view/rail.tsx', 'renderer/chat', true],
+  ['renderer/chat/view.tsx', 'renderer/app/page-fixture', false],
 ])('%s may import %s: %s', (from, to, allowed) => {
   expect(judge(from.split('/'), to.split('/')) === undefined).toBe(allowed);
 });

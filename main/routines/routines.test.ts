@@ -12,7 +12,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { conversationOf } from '../../bridge/routines';
 import type { Skill } from '../../bridge/skills';
-import { FakeGateway } from '../../standins/gateway/fake-gateway';
+import { FakeGateway } from '../../standins/gateway/fake-gateway-fixture';
 import { GatewayClient } from '../agent/gateway/gateway-client';
 import { CronService } from './cron-service';
 import { GatewayJobs } from './gateway-jobs';

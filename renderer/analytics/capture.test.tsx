@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AnalyticsAction } from '../../bridge/analytics';
-import { fakeBridge, mount } from '../app/testing';
+import { fakeBridge, mount } from '../app/page-fixture';
 import { useDesktopAnalytics } from '.';
 
 const logAction = vi.fn(async (_action: AnalyticsAction) => ({ success: true }));

@@ -2,7 +2,7 @@
 import { act, useLayoutEffect } from 'react';
 import { expect, test, vi } from 'vitest';
 import { onDemand } from './on-demand';
-import { mount } from './testing';
+import { mount } from './page-fixture';
 
 const Screen = () => <p>loaded</p>;
 

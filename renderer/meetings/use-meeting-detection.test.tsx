@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import type { Api } from '../../bridge/define';
 import type { meetings } from '../../bridge/meetings';
 import { Observable } from '../app/observable';
-import { fakeBridge, fakeEvent, mount } from '../app/testing';
+import { fakeBridge, fakeEvent, mount } from '../app/page-fixture';
 import { UIProvider, useUIState } from '../app/ui-state';
 import { readEvents } from './calendar/events';
 import { NOOP_RECORDING, RecordingCtx } from './recording/use-recording';

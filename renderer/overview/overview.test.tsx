@@ -2,11 +2,11 @@
 import { act } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import type { Routine } from '../../bridge/routines';
+import { mount } from '../app/page-fixture';
 import { QueryProvider } from '../app/queries';
-import { mount } from '../app/testing';
 import { UIProvider, useUIState } from '../app/ui-state';
 import { AppProvider, useChat } from '../chat';
-import { FakeMain, settled } from '../chat/core/test-window';
+import { FakeMain, settled } from '../chat/core/window-fixture';
 import { CommandBar } from './command-bar/command-bar';
 import { DashboardHome } from './dashboard/dashboard-home';
 

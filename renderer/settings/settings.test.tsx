@@ -2,8 +2,8 @@
 import { act, type ReactNode, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readAppSettings } from '../app/app-settings';
+import { fakeBridge, mount } from '../app/page-fixture';
 import { QueryProvider } from '../app/queries';
-import { fakeBridge, mount } from '../app/testing';
 import { UIProvider, useUIState } from '../app/ui-state';
 import { GmailSection, GoogleCalendarSection } from './connections/google-section';
 import { afterLogin, readLinkedInAccounts } from './connections/linkedin-accounts';

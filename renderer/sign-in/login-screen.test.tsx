@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AuthStateChange } from '../../bridge/sign-in';
-import { fakeBridge, fakeEvent, mount } from '../app/testing';
+import { fakeBridge, fakeEvent, mount } from '../app/page-fixture';
 import { LoginScreen } from '.';
 
 const ada = { id: 'u1', email: 'ada@example.com' };

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, useRef, useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { mount } from '../app/testing';
+import { mount } from '../app/page-fixture';
 import {
   Button,
   ConfirmDialog,

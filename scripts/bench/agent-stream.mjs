@@ -7,7 +7,7 @@ const SIZES = [2, 32, 128];
 
 /** @returns {Promise<{ name: string, value: number, budget: number, unit: string }[]>} */
 export async function benchAgentStream() {
-  const module = await importSource('main/agent/turns/bench-stream.ts');
+  const module = await importSource('main/agent/turns/stream-fixture.ts');
   const { log } = console;
   console.log = () => {};
   const times = [];

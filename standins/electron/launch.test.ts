@@ -30,7 +30,7 @@ afterAll(() => {
 /** Starts the small application beside this file as a user's launch would. */
 function launch(...args: string[]) {
   const hook = join(folder, 'built', 'register.js');
-  const app = join(import.meta.dirname, 'test-app.mjs');
+  const app = join(import.meta.dirname, 'app-fixture.mjs');
   const child = spawn(process.execPath, ['--import', hook, app, ...args], {
     env: { ...process.env, HOME: folder, XDG_CONFIG_HOME: join(folder, 'config') },
     stdio: ['ignore', 'pipe', 'inherit'],

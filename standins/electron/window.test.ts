@@ -12,7 +12,7 @@ import { app, BrowserWindow, clipboard, dialog, ipcMain, protocol, session } fro
 import { windowSystem } from './screen';
 import { words, X11Connection } from './x11-connection';
 
-const preload = join(import.meta.dirname, 'test-preload.cjs');
+const preload = join(import.meta.dirname, 'preload-fixture.cjs');
 const data = mkdtempSync(join(tmpdir(), 'electron-stand-in-'));
 const pages: Record<string, string> = {
   '/': '<title>First</title><a id="away" href="/away">Away</a><a id="out" href="https://example.test/" target="_blank">Out</a>',

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { openClient, openGateway } from './test-gateway';
+import { openClient, openGateway } from './gateway-fixture';
 
 test('opens a website, clicks, types, looks, and says what it found', async () => {
   const { port } = await openGateway();

@@ -9,7 +9,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { skillScripts } from '../../main/agent/gateway/gateway-defaults';
 import { type Services, startServices } from '../services';
 import { readWords } from './command-line';
-import { signInToken } from './test-gateway';
+import { signInToken } from './gateway-fixture';
 
 let services: Services;
 let env: NodeJS.ProcessEnv;

@@ -1,7 +1,7 @@
 import { strToU8, zipSync } from 'fflate';
 import { expect, test } from 'vitest';
 import { readDocument } from './documents';
-import { pdf } from './test-pdf';
+import { pdf } from './pdf-fixture';
 
 const zip = (parts: Record<string, string>) =>
   Buffer.from(

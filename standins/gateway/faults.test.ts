@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openClient, openGateway } from './test-gateway';
+import { openClient, openGateway } from './gateway-fixture';
 
 test('can report out of turn: first events, then the response, strangers and results twice', async () => {
   const faults = { eventsFirst: true, strayRun: true, resultTwice: true, restartTextAt: 20 };

@@ -7,9 +7,9 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { configPath } from './config';
+import { openClient, openGateway } from './gateway-fixture';
 import { History } from './history';
 import { writeJson } from './json-file';
-import { openClient, openGateway } from './test-gateway';
 
 interface Message {
   role: string;

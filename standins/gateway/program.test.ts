@@ -5,7 +5,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
-import { openClient, PROGRAM, portOf, spawnProgram } from './test-gateway';
+import { openClient, PROGRAM, portOf, spawnProgram } from './gateway-fixture';
 
 let stateDir: string;
 beforeEach(() => {

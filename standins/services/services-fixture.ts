@@ -1,5 +1,5 @@
 import { afterEach, beforeEach } from 'vitest';
-import { signInToken } from '../gateway/test-gateway';
+import { signInToken } from '../gateway/gateway-fixture';
 import { type Services, type ServicesOptions, startServices } from './index';
 
 /** Fresh services for each test of a file, whose backend answers the demo user. */

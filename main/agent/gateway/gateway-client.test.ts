@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AgentMessageEvent } from '../../../bridge/agent';
-import { FakeGateway } from '../../../standins/gateway/fake-gateway';
+import { FakeGateway } from '../../../standins/gateway/fake-gateway-fixture';
 import { GatewayClient } from './gateway-client';
 
 const closeAfter: { close(): void }[] = [];

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { FakeGateway } from '../../../standins/gateway/fake-gateway';
-import { startAgent } from '../../../standins/gateway/start-agent';
+import { startAgent } from '../../../standins/gateway/agent-fixture';
+import { FakeGateway } from '../../../standins/gateway/fake-gateway-fixture';
 import { GatewayClient } from '../gateway/gateway-client';
 import { openConversations } from './conversations';
 import { RunRegistry } from './run-registry';

@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Done } from '../../../bridge/results';
 import type { SafeSend } from '../../shell/channels';
 import type { GatewayEmitter, GatewayEventMap } from '../gateway/gateway-events';
+import { jobsWithoutBackend } from '../progress/jobs-fixture';
 import { LongJobs } from '../progress/long-jobs';
-import { jobsWithoutBackend } from '../progress/test-jobs';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
 

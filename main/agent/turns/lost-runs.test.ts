@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { GatewayEventMap } from '../gateway/gateway-events';
-import { jobsWithoutBackend } from '../progress/test-jobs';
+import { jobsWithoutBackend } from '../progress/jobs-fixture';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
 

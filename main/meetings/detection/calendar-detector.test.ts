@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { MeetingDetectionConfig } from '../../../bridge/meetings';
-import { FakeClock } from '../../../bridge/shared/fake-clock';
+import { FakeClock } from '../../../bridge/shared/clock-fixture';
 import { CalendarDetector } from './calendar-detector';
 import { CalendarSource } from './calendar-source';
 

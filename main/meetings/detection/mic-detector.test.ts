@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { MeetingDetectionConfig, RecordingState } from '../../../bridge/meetings';
-import { FakeClock } from '../../../bridge/shared/fake-clock';
+import { FakeClock } from '../../../bridge/shared/clock-fixture';
 import { MeetingFinder } from './meeting-finder';
 import { MicDetector } from './mic-detector';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { FakeClock } from '../../../bridge/shared/fake-clock';
+import { FakeClock } from '../../../bridge/shared/clock-fixture';
 import { DetectionOverlay, type OverlayRequest } from './overlay';
 import { getOverlayHtml } from './overlay-page';
 

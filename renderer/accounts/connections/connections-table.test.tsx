@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { expect, test, vi } from 'vitest';
+import { fakeBridge, mount } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
-import { fakeBridge, mount } from '../../app/testing';
 import { ConnectionsTable } from './connections-table';
 
 test('a connection goes after a second click that was meant', async () => {

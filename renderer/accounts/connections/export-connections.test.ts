@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { SAVE_CANCELLED } from '../../../bridge/dialog';
-import { fakeBridge } from '../../app/testing';
+import { fakeBridge } from '../../app/page-fixture';
 import { exportConnections } from './export-connections';
 
 /** A backend with `total` connections that gives at most 100 a page, and none from `end` on. */

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { fakeBridge } from '../../app/testing';
+import { fakeBridge } from '../../app/page-fixture';
 import { createAccount } from './create-account';
 
 const email = { type: 'email', value: 'ada@b.co' };

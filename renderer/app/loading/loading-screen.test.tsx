@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { UpdateStartupStatus } from '../../../bridge/updates';
-import { fakeBridge, mount } from '../testing';
+import { fakeBridge, mount } from '../page-fixture';
 import { LoadingScreen } from '.';
 import { HINTS } from './hints';
 

@@ -3,7 +3,7 @@ import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AuthStateChange, SignInState } from '../../../bridge/sign-in';
 import type { UpdateStartupStatus } from '../../../bridge/updates';
-import { fakeBridge, fakeEvent, mount } from '../testing';
+import { fakeBridge, fakeEvent, mount } from '../page-fixture';
 import { Root } from './root';
 
 vi.mock('../../main-view', () => ({

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { mount } from '../testing';
+import { mount } from '../page-fixture';
 import { palette, type Theme, ThemeProvider, useTheme } from '.';
 
 let systemIsDark: (dark: boolean) => void;

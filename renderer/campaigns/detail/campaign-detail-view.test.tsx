@@ -2,8 +2,8 @@
 import { focusManager } from '@tanstack/react-query';
 import { act, useEffect } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { fakeBridge, mount } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
-import { fakeBridge, mount } from '../../app/testing';
 import { UIProvider, useUI } from '../../app/ui-state';
 import { CampaignDetailView } from './campaign-detail-view';
 

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { expect, test, vi } from 'vitest';
+import { fakeBridge, mount } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
-import { fakeBridge, mount } from '../../app/testing';
 import { EmailTemplateEditor } from './email-template-editor';
 
 test('a change that the backend takes without an answer is saved', async () => {

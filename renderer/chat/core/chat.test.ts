@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { KnownSkill } from '../../skills';
-import { FakeStorage, settled, TestWindow } from './test-window';
+import { FakeStorage, settled, TestWindow } from './window-fixture';
 
 const LOST =
   'status: Tindral lost its connection for a sec. Check your internet and give it another go.';

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
-import { settled, TestWindow } from './test-window';
+import { settled, TestWindow } from './window-fixture';
 
 const refused = async () => ({ success: false as const, error: 'ECONNREFUSED' });
 

@@ -3,7 +3,7 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { beforeEach, expect, test } from 'vitest';
 import { AppProvider, useChat, useIsThinking, useMessage, useMessageIds } from './index';
-import { FakeMain, settled } from './test-window';
+import { FakeMain, settled } from './window-fixture';
 
 const main = new FakeMain();
 const redraws: string[] = [];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Routine } from '../../../bridge/routines';
-import { FakeStorage, TestWindow } from './test-window';
+import { FakeStorage, TestWindow } from './window-fixture';
 
 const told = ({ chat }: TestWindow) =>
   chat.notifications.items.value.map(({ title, read }) => `${title}${read ? '' : ' (new)'}`);

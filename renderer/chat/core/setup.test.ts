@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
-import { FakeClock, settled } from '../../../bridge/shared/fake-clock';
+import { FakeClock, settled } from '../../../bridge/shared/clock-fixture';
 import { Setup } from './setup';
-import { FakeMain, FakeStorage } from './test-window';
+import { FakeMain, FakeStorage } from './window-fixture';
 
 type Answer = Awaited<ReturnType<BridgeApi['user']['getProfile']>>;
 

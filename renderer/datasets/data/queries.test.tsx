@@ -2,8 +2,8 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { act, useEffect } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fakeBridge, mount } from '../../app/page-fixture';
 import { createQueryClient } from '../../app/queries';
-import { fakeBridge, mount } from '../../app/testing';
 import { Follower } from './follower';
 import { useDataset } from './queries';
 

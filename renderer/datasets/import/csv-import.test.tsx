@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { expect, test } from 'vitest';
+import { fakeBridge, mount } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
-import { fakeBridge, mount } from '../../app/testing';
 import { UIProvider, useUIState } from '../../app/ui-state';
 import { LeadGenHome } from '../home/lead-gen-home';
 

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeBridge, fakeEvent, mount } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
-import { fakeBridge, fakeEvent, mount } from '../../app/testing';
 import { useCalendarEvents } from './use-calendar-events';
 
 const CONNECTIONS = 'GET /google/calendar/connections';

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
 import type { PermissionStatus, SettingsWindowBounds } from '../../../bridge/permissions';
-import { FakeClock } from '../../../bridge/shared/fake-clock';
+import { FakeClock } from '../../../bridge/shared/clock-fixture';
 import { cutoutOf, isInside, panelPlace, settingsPlace } from './cutout';
 import { PermissionsGuide } from './permissions-guide';
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { mount } from '../../app/testing';
+import { mount } from '../../app/page-fixture';
 import { UIProvider, useUIState } from '../../app/ui-state';
 import { DemoTour } from './demo-tour';
 import { placeCard, sectionProgress, settleMs } from './tour-layout';

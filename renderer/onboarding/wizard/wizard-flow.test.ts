@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeClock } from '../../../bridge/shared/fake-clock';
+import { FakeClock } from '../../../bridge/shared/clock-fixture';
 import { NO_ANSWERS, toPayload } from './answers';
 import { canContinue, isValidUrl, STEPS, WizardFlow } from './wizard-flow';
 

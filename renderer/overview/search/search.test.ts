@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { act, createElement } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { fakeBridge, mount } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
-import { fakeBridge, mount } from '../../app/testing';
 import { getRecentSearches, saveRecentSearch } from './recent-searches';
 import { type SearchResult, tokenize, withLinks, wordsOf } from './results';
 import { rank, scoreMatch } from './scoring';

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { fakeBridge, fakeEvent } from '../../app/testing';
+import { fakeBridge, fakeEvent } from '../../app/page-fixture';
 import { type GoogleAccount, withPrimary } from './google-accounts';
 import { startConsent } from './use-google-consent';
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { fakeBridge, mount } from '../../app/testing';
+import { fakeBridge, mount } from '../../app/page-fixture';
 import { useSlashMenu } from './use-slash-menu';
 
 const onRun = vi.fn();

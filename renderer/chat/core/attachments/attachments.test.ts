@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { settled, TestWindow } from '../test-window';
+import { settled, TestWindow } from '../window-fixture';
 import { kindOf } from './file-kinds';
 import { formatFileSize } from './types';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeStorage, settled, TestWindow } from '../test-window';
+import { FakeStorage, settled, TestWindow } from '../window-fixture';
 import type { ConversationSearchResult } from './message-search';
 
 async function found(window: TestWindow, query: string): Promise<ConversationSearchResult[]> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { FakeArchive, FakeStorage, settled, TestWindow } from '../test-window';
 import type { ChatMessage } from '../types';
+import { FakeArchive, FakeStorage, settled, TestWindow } from '../window-fixture';
 import { ConversationStorage, initializeStorage, recoverStorage } from './storage';
 
 const OLD = 'tindral_messages_v7_ada';

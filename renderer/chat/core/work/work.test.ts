@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { FakeStorage, settled, TestWindow } from '../test-window';
+import { FakeStorage, settled, TestWindow } from '../window-fixture';
 import { hasTaskToolCalls, isTaskStartMessage } from './detect';
 import type { ProjectAction } from './projects';
 import { extractProgress, nameProject } from './wording';

@@ -5,7 +5,7 @@ import type { SafeSend } from '../../shell/channels';
 import { GatewayConnection } from '../gateway/gateway-connection';
 import { GatewayEvents } from '../gateway/gateway-events';
 import type { GatewayEventFrame } from '../gateway/gateway-frames';
-import { jobsWithoutBackend } from '../progress/test-jobs';
+import { jobsWithoutBackend } from '../progress/jobs-fixture';
 import { EventForwarding } from './event-forwarding';
 import { RunRegistry } from './run-registry';
 

@@ -1,6 +1,6 @@
 import type { BridgeApi, BridgeEvents } from '../../../bridge';
 import type { AgentMessageEvent } from '../../../bridge/agent';
-import { FakeClock, settled } from '../../../bridge/shared/fake-clock';
+import { FakeClock, settled } from '../../../bridge/shared/clock-fixture';
 import type { OnboardingPayload } from '../../../bridge/user';
 import { readAppSettings } from '../../app/app-settings';
 import type { KnownSkill } from '../../skills';

@@ -1,5 +1,5 @@
-import { drawn, nextFrame, timeOf, watchChanges } from '../../app/bench-tools';
-import './bridge';
+import { drawn, nextFrame, timeOf, watchChanges } from '../../app/bench-fixture';
+import './bridge-fixture';
 import { useEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import '../../app/global.css';
@@ -10,8 +10,8 @@ import type { Chat } from '../core/chat';
 import type { ChatMessage } from '../core/types';
 import { Composer } from '../view/composer/composer';
 import { Transcript } from '../view/transcript/transcript';
-import { say } from './bridge';
-import { textOf } from './texts';
+import { say } from './bridge-fixture';
+import { textOf } from './texts-fixture';
 
 const MESSAGES = 100;
 const LONG = 3_000;

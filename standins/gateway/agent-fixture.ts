@@ -19,7 +19,7 @@ import { RunRegistry } from '../../main/agent/turns/run-registry';
 import { freePort } from '../../scripts/run-app.mjs';
 import { startServices } from '../services';
 import type { Faults } from './faults';
-import { signInToken, spawnProgram, TOKEN } from './test-gateway';
+import { signInToken, spawnProgram, TOKEN } from './gateway-fixture';
 
 const noOwnKey = { isOn: () => false, read: () => null };
 const skills = join(import.meta.dirname, '../../resources/skills');

@@ -1,7 +1,7 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { drawn, nextFrame, nextTask, timeOf, watchChanges } from '../../app/bench-tools';
+import { drawn, nextFrame, nextTask, timeOf, watchChanges } from '../../app/bench-fixture';
 import '../../app/global.css';
 import { createQueryClient } from '../../app/queries';
 import { installPalette } from '../../app/theme';

@@ -3,7 +3,7 @@ import { DropdownMenu as Radix } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
 import list from './floating-list.module.css';
 import styles from './menu.module.css';
-import { isFocusTaken } from './use-focus-return';
+import { keepTakenFocus } from './use-focus-return';
 
 interface MenuProps {
   /** The button that opens the menu. */
@@ -24,9 +24,7 @@ export function Menu({ trigger, children, align = 'end', side = 'bottom' }: Menu
           side={side}
           sideOffset={6}
           collisionPadding={8}
-          onCloseAutoFocus={(event) => {
-            if (isFocusTaken()) event.preventDefault();
-          }}
+          onCloseAutoFocus={keepTakenFocus}
         >
           {children}
         </Radix.Content>

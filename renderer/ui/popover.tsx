@@ -1,7 +1,7 @@
 import { Popover as Radix } from 'radix-ui';
 import type { ReactElement, ReactNode } from 'react';
 import styles from './popover.module.css';
-import { isFocusTaken } from './use-focus-return';
+import { keepTakenFocus } from './use-focus-return';
 
 interface Props {
   /** The button that opens and closes it. */
@@ -37,9 +37,7 @@ export function Popover({
           side={side}
           sideOffset={8}
           collisionPadding={12}
-          onCloseAutoFocus={(event) => {
-            if (isFocusTaken()) event.preventDefault();
-          }}
+          onCloseAutoFocus={keepTakenFocus}
         >
           {children}
         </Radix.Content>

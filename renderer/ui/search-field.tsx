@@ -2,6 +2,7 @@ import { Search, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { IconButton } from './icon-button';
 import styles from './search-field.module.css';
+import fields from './text-field.module.css';
 
 interface Props {
   id?: string;
@@ -50,6 +51,7 @@ export function SearchField({
         ref={input}
         id={id}
         type="search"
+        className={fields.input}
         aria-label={label}
         placeholder={placeholder}
         spellCheck={false}

@@ -1,8 +1,13 @@
 import { useRef } from 'react';
 
 /** Whether what was chosen in a closing window has taken the focus already. */
-export function isFocusTaken(): boolean {
+function isFocusTaken(): boolean {
   return document.activeElement !== document.body;
+}
+
+/** For a small window that closes: the focus goes back to its button, unless it is taken. */
+export function keepTakenFocus(event: Event): void {
+  if (isFocusTaken()) event.preventDefault();
 }
 
 /** For a window over the page: the focus goes into it, and back to where it was. */

@@ -1,6 +1,7 @@
 import { ChevronDown, ChevronUp, Plus, X } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { Button, IconButton } from '../../ui';
+import number from '../step-number.module.css';
 import styles from './step-editor.module.css';
 import { type EditorStep, isStepList, newStep, parseSteps, serializeSteps } from './steps';
 
@@ -106,7 +107,7 @@ function StepList({ steps, onChange }: ListProps) {
           };
           return (
             <li key={step.id} className={styles.step}>
-              <span className={styles.number} aria-hidden>
+              <span className={`${number.number} ${styles.number}`} aria-hidden>
                 {at + 1}
               </span>
               <textarea

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo } from 'react';
+import step from '../step-number.module.css';
 import { type InstructionBlock, parseBlocks } from './blocks';
 import styles from './instruction-renderer.module.css';
 
@@ -31,7 +32,7 @@ function Block({ block }: { block: InstructionBlock }) {
     case 'step':
       return (
         <div className={styles.step}>
-          <span className={styles.number}>{block.number}</span>
+          <span className={step.number}>{block.number}</span>
           <div className={styles.text}>
             {renderInline(block.text)}
             {block.subs.length > 0 && (

@@ -46,8 +46,9 @@ export function useOutreachSettings(onFailure: (error: string) => void) {
       const saved = underWay.current.has(name) ? underWay.current.get(name)!.saved : before?.[name];
       underWay.current.set(name, { saved, latest: patch });
     }
-    // A load that is under way would bring the old values back.
-    void queries.cancelQueries({ queryKey: KEY }, { revert: false });
+    // A load that is under way would bring the old values back; so does giving it up, until the next line.
+    void queries.cancelQueries({ queryKey: KEY });
+    queries.setQueryData(KEY, before);
     const show = (changes: Partial<OutreachSettings> | undefined) =>
       queries.setQueryData<OutreachSettings>(KEY, (now) => now && { ...now, ...changes });
     show(patch);

@@ -105,8 +105,8 @@ function LimitsAndNotice() {
   const [isOpen, setIsOpen] = useState(true);
   return (
     <>
-      <button type="button" onClick={() => setIsOpen(false)}>
-        Close
+      <button type="button" onClick={() => setIsOpen(!isOpen)}>
+        Open or close
       </button>
       <output>{useUIState().notice?.text}</output>
       {isOpen && <LimitsTab />}
@@ -121,8 +121,25 @@ test('a limit that can’t be saved on closing is told of elsewhere', async () =
   signedIn(<LimitsAndNotice />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   type('Emails', '150');
-  await press('Close');
+  await press('Open or close');
   expect(document.querySelector('output')?.textContent).toContain('limits were not saved');
+});
+
+test('a limit typed while the profile is read again holds, without a warning', async () => {
+  const getProfile = vi.fn(async () => ({ success: true, profile: {} }) as never);
+  const updateOnboardingPrefs = () => new Promise<never>(() => {});
+  fakeBridge({ user: { getProfile, updateOnboardingPrefs } });
+  signedIn(<LimitsAndNotice />);
+  await act(() => vi.advanceTimersByTimeAsync(10));
+  getProfile.mockReturnValue(new Promise<never>(() => {}));
+  await press('Open or close');
+  await press('Open or close');
+  expect(getProfile).toHaveBeenCalledTimes(2);
+  const input = type('Emails', '60');
+  await act(async () => input.blur());
+  await act(() => vi.advanceTimersByTimeAsync(10));
+  expect(input.value).toBe('60');
+  expect(document.body.textContent).not.toContain('This is how it was before');
 });
 
 test.each([

@@ -17,6 +17,13 @@ export function mount(element: ReactNode) {
   return { container, unmount, render: (next: ReactNode) => act(() => root.render(next)) };
 }
 
+/** Fills a field in as a person would. */
+export function typeInto(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
+  // React watches the property of the instance: only the prototype's setter counts as typing.
+  Reflect.set(Object.getPrototypeOf(field), 'value', text, field);
+  act(() => void field.dispatchEvent(new Event('input', { bubbles: true })));
+}
+
 /** Gives the page the members of the bridge that a test needs. */
 export function fakeBridge(api: { [Name in keyof BridgeApi]?: Partial<BridgeApi[Name]> }) {
   vi.stubGlobal('api', api);

@@ -2,7 +2,7 @@
 import { act, type ReactNode, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readAppSettings } from '../app/app-settings';
-import { fakeBridge, mount } from '../app/page-fixture';
+import { fakeBridge, mount, typeInto } from '../app/page-fixture';
 import { QueryProvider } from '../app/queries';
 import { UIProvider, useUIState } from '../app/ui-state';
 import { GmailSection, GoogleCalendarSection } from './connections/google-section';
@@ -28,9 +28,7 @@ function type(label: string, text: string) {
   const name = [...document.querySelectorAll('label')].find((it) => it.textContent === label)!;
   const input = document.getElementById(name.htmlFor) as HTMLInputElement;
   act(() => input.focus());
-  // React watches the property of the instance: only the prototype's setter counts as typing.
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text);
-  act(() => void input.dispatchEvent(new Event('input', { bubbles: true })));
+  typeInto(input, text);
   return input;
 }
 

@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AuthStateChange } from '../../bridge/sign-in';
-import { fakeBridge, fakeEvent, mount } from '../app/page-fixture';
+import { fakeBridge, fakeEvent, mount, typeInto } from '../app/page-fixture';
 import { LoginScreen } from '.';
 
 const ada = { id: 'u1', email: 'ada@example.com' };
@@ -38,9 +38,7 @@ function field(placeholder: string) {
 
 function type(placeholder: string, text: string) {
   const input = field(placeholder);
-  // React watches the property of the instance: only the prototype's setter counts as typing.
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text);
-  act(() => void input.dispatchEvent(new Event('input', { bubbles: true })));
+  typeInto(input, text);
 }
 
 function button(text: string) {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, useRef, useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { mount } from '../app/page-fixture';
+import { mount, typeInto } from '../app/page-fixture';
 import {
   Button,
   ConfirmDialog,
@@ -20,9 +20,7 @@ const find = <Found extends HTMLElement>(selector: string) =>
 
 function type(text: string) {
   const input = find<HTMLInputElement>('input');
-  // React watches the property of the instance: only the prototype's setter counts as typing.
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text);
-  act(() => void input.dispatchEvent(new Event('input', { bubbles: true })));
+  typeInto(input, text);
 }
 
 /** Presses a key where the focus is, and tells whether something used it. */

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from 'react';
+import { useSettled } from '../../app/timers';
 import styles from './editable-text.module.css';
 
 interface Props {
@@ -10,12 +11,17 @@ interface Props {
   autoFocus?: boolean;
 }
 
-/** A line of text that is edited where it stands: Enter and leaving it save it, Escape doesn't. */
+const PAUSE_MS = 800;
+
+/**
+ * A line of text that is edited where it stands. A pause in typing saves it, as Enter and leaving it do;
+ * Escape brings back what was there before.
+ */
 export function EditableText(props: Props) {
   return <Editable {...props} />;
 }
 
-/** The same for several lines: only leaving it saves it. */
+/** The same for several lines, which Enter begins. */
 export function EditableTextarea(props: Omit<Props, 'autoFocus'>) {
   return <Editable {...props} hasLines />;
 }
@@ -28,14 +34,25 @@ function Editable({
   autoFocus,
   hasLines = false,
 }: Props & { hasLines?: boolean }) {
-  const [draft, setDraft] = useState<{ text: string; of: string }>();
+  const [typed, setDraft] = useState<{ text: string; of: string; before: string }>();
   // A text that changes from outside ends what was begun on the one before.
-  const text = draft?.of === value ? draft.text : value;
+  const draft = typed?.of === value || typed?.text === value ? typed : undefined;
+  const text = draft?.text ?? value;
 
-  const commit = () => {
-    setDraft(undefined);
-    if (text !== value) onChange(text);
+  const save = (next: string) => {
+    if (next !== value) onChange(next);
   };
+  const end = (next: string) => {
+    setDraft(undefined);
+    save(next);
+  };
+  const saveDraft = useEffectEvent(() => save(text));
+  const isPausing = useSettled(text, PAUSE_MS) === text;
+  useEffect(() => {
+    if (isPausing) saveDraft();
+  }, [isPausing]);
+  useEffect(() => () => saveDraft(), []);
+
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return;
     const isEnd = event.key === 'Enter' && !hasLines;
@@ -43,8 +60,7 @@ function Editable({
     if (!isEnd && !isUndone) return;
     // The field keeps the focus: without it the keyboard would be back at the top of the page.
     event.preventDefault();
-    if (isEnd) commit();
-    else setDraft(undefined);
+    end(isEnd ? text : draft!.before);
   };
   return (
     <textarea
@@ -59,10 +75,11 @@ function Editable({
         setDraft({
           text: hasLines ? target.value : target.value.replace(/\s*\n\s*/g, ' '),
           of: value,
+          before: draft?.before ?? value,
         })
       }
       onKeyDown={onKeyDown}
-      onBlur={commit}
+      onBlur={() => end(text)}
     />
   );
 }

@@ -1,15 +1,16 @@
 // @vitest-environment happy-dom
-import { act } from 'react';
-import { expect, test, vi } from 'vitest';
+import { act, useState } from 'react';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Api } from '../../../bridge/define';
 import type { meetings, UnfinishedRecording } from '../../../bridge/meetings';
 import { Observable } from '../../app/observable';
-import { fakeBridge, mount } from '../../app/page-fixture';
+import { fakeBridge, mount, typeInto } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
 import { UIProvider } from '../../app/ui-state';
 import { MeetingEdits } from '../data/meeting-edits';
 import { readMeeting } from '../data/records';
 import { NOOP_RECORDING, RecordingCtx } from '../recording/use-recording';
+import { EditableText } from './editable-text';
 import { MeetingDetail } from './meeting-detail';
 
 const recorder = new Observable(NOOP_RECORDING);
@@ -65,4 +66,35 @@ test('notes that were asked for and did not come are told of', async () => {
   );
   act(() => button!.click());
   await reads('No notes came of what was said');
+});
+
+function Note({ onSave }: { onSave: (text: string) => void }) {
+  const [value, setValue] = useState('Budget');
+  const onChange = (text: string) => {
+    onSave(text);
+    setValue(text);
+  };
+  return <EditableText label="Note" value={value} onChange={onChange} />;
+}
+
+test('what is typed in a note is saved after a pause and when the note goes; Escape takes it back', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const saved: string[] = [];
+  const { container, unmount } = mount(<Note onSave={(text) => saved.push(text)} />);
+  const field = container.querySelector('textarea')!;
+  const type = (text: string, pause: number) => {
+    typeInto(field, text);
+    act(() => vi.advanceTimersByTime(pause));
+  };
+  type('Budget of', 100);
+  type('Budget of 5', 900);
+  type('Budget of 50', 900);
+  expect(saved).toEqual(['Budget of 5', 'Budget of 50']);
+  const undo = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true });
+  act(() => void field.dispatchEvent(undo));
+  expect([saved.at(-1), field.value]).toEqual(['Budget', 'Budget']);
+  type('Call', 0);
+  unmount();
+  expect(saved.at(-1)).toBe('Call');
 });

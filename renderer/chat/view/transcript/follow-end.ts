@@ -56,7 +56,10 @@ export function useFollowEnd(
     };
     // Called before the new size is painted, so nothing jumps.
     const sizes = new ResizeObserver(() => {
-      if (isFollowing.current && element.clientHeight) element.scrollTop = element.scrollHeight;
+      if (!isFollowing.current || !element.clientHeight) return;
+      element.scrollTop = element.scrollHeight;
+      // The reader hasn't moved, even where messages above are gone.
+      before = spotOf(element);
     });
     sizes.observe(element);
     sizes.observe(content.current!);

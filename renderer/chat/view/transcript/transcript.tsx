@@ -2,13 +2,11 @@ import { ArrowDown } from 'lucide-react';
 import {
   type ReactNode,
   type RefObject,
-  useCallback,
   useEffect,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react';
-import { flushSync } from 'react-dom';
 import { useValue } from '../../../app/use-value';
 import { useChat, useIsThinking, useLatestReplyId, useMessage, useMessageIds } from '../../core';
 import { focusComposer } from '../composer/focus-composer';
@@ -17,15 +15,12 @@ import { useFollowEnd } from './follow-end';
 import { MessageBlock } from './message-block';
 import { ThinkingBlock } from './thinking-block';
 import styles from './transcript.module.css';
+import { useBackfill } from './use-backfill';
 import { usePageKeys } from './use-page-keys';
 
 /** The messages that enter one after the other when a conversation opens. */
 const STAGGERED = 6;
 const STAGGER_MS = 20;
-/** The messages that get their place together. */
-const PORTION = 200;
-/** For how long at a time the page may be kept busy with older messages. */
-const SLICE_MS = 25;
 
 type ElementRef = RefObject<HTMLElement | null>;
 
@@ -84,64 +79,6 @@ export function Transcript({ children }: { children?: ReactNode }) {
   );
 }
 
-/**
- * Which messages have a place, and which of them are drawn: the newest, and older ones as one scrolls up
- * to them. Those that fill the window come first, the others whenever the page has a moment. Out of sight
- * they cost no layout: their height is guessed until they are scrolled to.
- */
-function useBackfill(count: number, isAway: boolean, area: ElementRef, content: ElementRef) {
-  const [{ first, drawnFrom, isFilled }, setDrawn] = useState({
-    first: Math.max(0, count - PORTION),
-    drawnFrom: Math.max(0, count - 1),
-    isFilled: false,
-  });
-  const showFrom = useCallback(
-    (index: number) => setDrawn((drawn) => ({ ...drawn, first: Math.min(drawn.first, index) })),
-    [],
-  );
-  // Nobody is reading the old ones.
-  const tooMany = !isAway && isFilled && count - first > 2 * PORTION;
-  if (tooMany || first >= Math.max(1, count)) {
-    const newest = Math.max(0, count - PORTION);
-    setDrawn({ first: newest, drawnFrom: Math.max(newest, drawnFrom), isFilled });
-  }
-
-  useLayoutEffect(() => {
-    if (isFilled || drawnFrom === first) return;
-    const { clientHeight } = area.current!;
-    const hasRoom = clientHeight > 0 && content.current!.offsetHeight <= clientHeight;
-    if (hasRoom) setDrawn({ first, drawnFrom: drawnFrom - 1, isFilled });
-  }, [first, drawnFrom, isFilled, area, content]);
-
-  useEffect(() => {
-    if (isFilled && drawnFrom === first) return;
-    const drawMore = () => {
-      const { scrollHeight, scrollTop } = area.current!;
-      const end = performance.now() + SLICE_MS;
-      let next = drawnFrom;
-      do {
-        next = Math.max(first, next - 1);
-        flushSync(() => setDrawn({ first, drawnFrom: next, isFilled: true }));
-      } while (next > first && performance.now() < end);
-      // What is being read stays where it is.
-      area.current!.scrollTop = area.current!.scrollHeight - (scrollHeight - scrollTop);
-    };
-    const idle = requestIdleCallback(drawMore, { timeout: 200 });
-    return () => cancelIdleCallback(idle);
-  }, [first, drawnFrom, isFilled, area]);
-
-  useEffect(() => {
-    const element = area.current!;
-    if (first === 0 || drawnFrom > first) return;
-    const onScroll = () => {
-      if (element.scrollTop < 2 * element.clientHeight) showFrom(Math.max(0, first - PORTION));
-    };
-    element.addEventListener('scroll', onScroll, { passive: true });
-    return () => element.removeEventListener('scroll', onScroll);
-  }, [first, drawnFrom, showFrom, area]);
-  return { first, drawnFrom, isFilled, showFrom };
-}
-
 /** Takes the reader to the message that was looked for, once that is drawn. */
 function useSought(
   ids: readonly string[],
@@ -157,7 +94,9 @@ function useSought(
     if (!wanted) return;
     // Only the latest messages are kept: an older one is nearest to the first of them.
     const index = Math.max(0, ids.indexOf(wanted.messageId ?? ''));
-    if (index < drawnFrom) return showFrom(index);
+    // With some before it, it can stand in the middle.
+    const from = Math.max(0, index - 5);
+    if (from < drawnFrom) return showFrom(from);
     setFound({ id: ids[index] });
     sought.set(undefined);
   }, [sought, wanted, ids, drawnFrom, showFrom]);

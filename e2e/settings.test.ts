@@ -93,7 +93,7 @@ test('an own key is refused or saved, and answers the next question', async () =
   const direct = () => user.services.lines.filter((line) => line.includes('POST /v1/messages'));
   expect(direct()).toEqual([]);
   await ask('Show me a table', /Three ways to reach a prospect/);
-  expect(direct()).not.toEqual([]);
+  await expect.poll(direct).not.toEqual([]);
 });
 
 test('a limit is kept in the profile; without a network settings say so, and work again after', async () => {

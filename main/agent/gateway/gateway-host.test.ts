@@ -129,3 +129,12 @@ test('a stop calls off a restart that still waits for the old process', async ()
   await expect(restart).rejects.toThrow('called off');
   expect(spawned).toHaveLength(1);
 });
+
+test('whoever needs the gateway is given none that is about to be restarted', async () => {
+  const { host, spawned } = hostOf([sayReady]);
+  const started = host.start();
+  await expect.poll(() => spawned).toHaveLength(1);
+  void host.restart();
+  await Promise.all([started, host.ensureReady()]);
+  expect([spawned.length, spawned.map(isAlive)]).toEqual([2, [false, true]]);
+});

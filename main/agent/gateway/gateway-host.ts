@@ -62,8 +62,9 @@ export class GatewayHost {
 
   /** For whoever needs the gateway: one on its way is waited for, one that is down is started. */
   async ensureReady(): Promise<void> {
-    if (this.isReady) return;
-    const launching = this.#launching ?? this.#launch();
+    // One that is about to be restarted would take the work it is given with it.
+    if (this.isReady && !this.#restart) return;
+    const launching = this.#restart ?? this.#launching ?? this.#launch();
     await launching.catch((error) => {
       const isOvertaken = this.#launching && this.#launching !== launching;
       if (!isOvertaken) throw error;

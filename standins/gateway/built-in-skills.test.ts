@@ -59,6 +59,7 @@ test('an account is added once, found again and keeps what happened', async () =
     id,
     existed_already: true,
   });
+  expect((await run(accounts, 'create', '--name', 'ada moreau')).result).toMatchObject({ id });
   expect((await run(accounts, 'search', '--query', 'moreau')).result).toMatchObject({
     accounts: [{ id, name: 'Ada Moreau', contact: 'ada@example.com' }],
   });
@@ -124,7 +125,7 @@ test('the calendar tells of a day, and takes events in local time', async () => 
 
 test('a search finds who said it', async () => {
   const meetings = 'tindral-meetings/meetings-query.mjs';
-  const { result } = await run(meetings, 'search', '--query', 'Oakline price');
+  const { result } = await run(meetings, 'search', '--query', 'Oakline, price?');
   expect(result.meetings).toMatchObject([
     {
       said: [
@@ -188,6 +189,7 @@ test('every command that a skill names is one that its program takes', async () 
 
 const LEADS = 'tindral-leads/leads-query.mjs';
 const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
+const CALENDAR = 'tindral-meetings/calendar-query.mjs';
 const NO_TABLE = '00000000-0000-4000-8000-000000000000';
 
 test.each([
@@ -202,6 +204,12 @@ test.each([
     ['create', '--name', 'Bob', '--email', 'ines.calder@oakline.example'],
     'belongs to the person "Ines Calder"',
   ],
+  [
+    ACCOUNTS,
+    ['create', '--name', 'Ines Calder', '--phone', '+15550177'],
+    'there is "Ines Calder" (id',
+  ],
+  [CALENDAR, ['events', '--date', '2999-01-01'], "can't be told what is on then"],
   [ACCOUNTS, ['log', '--id', 'x', '--notes', 'x', '--when', '2999-01-01'], 'in the future'],
 ])('%s says what is wrong with %j', async (script, args, why) => {
   await expect(run(script, ...args)).rejects.toThrow(why);

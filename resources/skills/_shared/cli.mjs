@@ -62,6 +62,9 @@ export function wholeNumber(options, name, fallback, max) {
   return value;
 }
 
+/** Whoever runs a command may end it after two minutes, and then nobody is told what became of it. */
+const ANSWER_LIMIT_MS = 60_000;
+
 /**
  * Calls the backend and answers with its data. Path parts and queries come encoded. When the answer to
  * a change is lost, the change may have been made.
@@ -77,6 +80,7 @@ export async function backend(method, path, body) {
       method,
       headers: { authorization: `Bearer ${secret}`, 'content-type': 'application/json' },
       body: body && JSON.stringify(body),
+      signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
     });
     answer = JSON.parse((await response.text()) || '{}') ?? {};
   } catch {

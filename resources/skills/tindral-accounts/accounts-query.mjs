@@ -69,9 +69,16 @@ await main({
 
       // With an identifier the backend finds the account if there is one, so none is made twice.
       const [first, ...others] = identifiers;
+      const namesake = await findByName(record);
+      if (namesake && first && !identifiers.some((one) => has(namesake, one)))
+        throw new Error(
+          `Nothing was added: there is "${namesake.display_name}" (id ${namesake.id}) already. Put new details into a note. If the user means somebody else, tell the two apart in --name, such as "${name} (Acme)".`,
+        );
       const { entity, created } = first
         ? await backend('POST', '/accounts/resolve', { ...record, ...first })
-        : { entity: await backend('POST', '/accounts/entities', record), created: true };
+        : namesake
+          ? { entity: namesake, created: false }
+          : { entity: await backend('POST', '/accounts/entities', record), created: true };
       if (!created && !isSame(entity, record))
         throw new Error(
           `Nothing was added: ${first.identifier_value} belongs to the ${entity.entity_type} "${entity.display_name}" (id ${entity.id}). Ask the user whether that is who they mean.`,
@@ -161,6 +168,17 @@ function pathOf(options) {
 function split(name) {
   const [first_name, ...rest] = name.split(/\s+/);
   return { first_name, ...(rest.length > 0 && { last_name: rest.join(' ') }) };
+}
+
+async function findByName(record) {
+  const words = query({ q: record.display_name, type: record.entity_type });
+  const { entities = [] } = await backend('GET', `/accounts/search${words}`);
+  return entities.find((entity) => isSame(entity, record));
+}
+
+function has({ identifiers = [] }, { identifier_value }) {
+  const plain = (value) => value.toLowerCase().replace(/^https?:\/\/(www\.)?|[^\p{L}\p{N}@]/gu, '');
+  return identifiers.some((one) => plain(one.identifier_value) === plain(identifier_value));
 }
 
 function isSame(entity, { entity_type, display_name }) {

@@ -1,7 +1,9 @@
 import { backend, main, query, required, wholeNumber } from '../_shared/cli.mjs';
 
-/** How far the calendar is known, before and after today. */
+/** How many days before and after today the calendar is known. */
 const REACH = 30;
+const MOST_EVENTS = 500;
+const DAY_MS = 24 * 60 * 60 * 1000;
 
 await main({
   events: {
@@ -12,8 +14,15 @@ await main({
         : midnight(new Date());
       const days = wholeNumber(options, 'days', 1, REACH);
       const last = new Date(first.getFullYear(), first.getMonth(), first.getDate() + days);
-      const range = { days_behind: REACH, days_ahead: REACH };
-      const { events } = await backend('GET', `/google/calendar/events${query(range)}`);
+      const today = midnight(new Date());
+      const days_behind = Math.max(0, Math.round((today - first) / DAY_MS) + 1);
+      const days_ahead = Math.max(0, Math.round((last - today) / DAY_MS));
+      if (days_behind > REACH + 1 || days_ahead > REACH + 1)
+        throw new Error(
+          `Only the ${REACH} days before and after today are known, so it can't be told what is on then.`,
+        );
+      const range = query({ days_behind, days_ahead, limit: MOST_EVENTS });
+      const { events } = await backend('GET', `/google/calendar/events${range}`);
       if (events.length === 0) await checkConnection();
       const shown = events
         .filter(({ status }) => status !== 'cancelled')

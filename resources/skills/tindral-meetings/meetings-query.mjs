@@ -19,7 +19,10 @@ await main({
   search: {
     takes: ['query'],
     async run(options) {
-      const words = required(options, 'query').toLowerCase().split(/\s+/);
+      const words =
+        required(options, 'query')
+          .toLowerCase()
+          .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
       const found = [];
       for (let offset = 0; offset < MOST && found.length < FOUND; offset += PAGE_SIZE) {
         const page = query({ limit: PAGE_SIZE, offset });

@@ -24,8 +24,9 @@ export function SwitchRow({ label, hint, checked, onChange, disabled }: Props) {
         className={styles.switch}
         aria-describedby={hint ? `${id}-hint` : undefined}
         checked={checked}
-        disabled={disabled}
-        onCheckedChange={onChange}
+        // A disabled button would lose the keyboard's focus, and with it the user's place.
+        aria-disabled={disabled || undefined}
+        onCheckedChange={(next) => !disabled && onChange(next)}
       >
         <Switch.Thumb className={styles.thumb} />
       </Switch.Root>

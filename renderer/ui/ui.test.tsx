@@ -12,6 +12,7 @@ import {
   QueryView,
   SearchField,
   Select,
+  SwitchRow,
   useFocusInside,
 } from '.';
 
@@ -164,6 +165,21 @@ test('a busy button does nothing, but keeps the focus', () => {
   act(() => find('button').click());
   expect(onClick).toHaveBeenCalledOnce();
   expect(onSubmit).toHaveBeenCalledOnce();
+});
+
+test('a switch that is locked while it works does nothing, but keeps the focus', () => {
+  const onChange = vi.fn();
+  const row = (isLocked: boolean) => (
+    <SwitchRow label="Own key" checked={false} disabled={isLocked} onChange={onChange} />
+  );
+  const { render } = mount(row(false));
+  const control = find('[role=switch]');
+  act(() => control.focus());
+  act(() => control.click());
+  render(row(true));
+  act(() => control.click());
+  expect(document.activeElement).toBe(control);
+  expect(onChange.mock.calls).toEqual([[true]]);
 });
 
 test('a question is answered by its buttons or Escape, not by a click beside it', () => {

@@ -1,4 +1,4 @@
-import { ArrowLeft, CircleCheck, Table2, TriangleAlert } from 'lucide-react';
+import { ArrowLeft, CircleCheck, Table2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { useAfter } from '../../app/timers';
@@ -171,16 +171,11 @@ function MappingStep({ campaign, templates, variables, dataset, onBack, onDone }
           This dataset has no e-mail addresses. Open it and add a column “Email”.
         </Banner>
       )}
-      {open.length > 0 && (
-        <ul className={styles.warnings}>
-          {open.map(({ type, variable, message }) => (
-            <li key={`${type} ${variable}`}>
-              <TriangleAlert size={14} aria-hidden />
-              {message}
-            </li>
-          ))}
-        </ul>
-      )}
+      {open.map(({ type, variable, message }) => (
+        <Banner key={`${type} ${variable}`} tone="warning">
+          {message}
+        </Banner>
+      ))}
       <SwitchRow
         label="Skip duplicate companies"
         hint="Only contact one person per company"

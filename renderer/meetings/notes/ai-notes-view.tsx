@@ -78,6 +78,7 @@ function SectionView({ section, isNew, onChange, onDelete }: SectionProps) {
         />
         <IconButton
           label="Delete section"
+          aria-label={`Delete section: ${title}`}
           onClick={() => (items.some(Boolean) ? setIsAsking(true) : onDelete())}
         >
           <X />
@@ -108,7 +109,8 @@ function SectionView({ section, isNew, onChange, onDelete }: SectionProps) {
               onChange={(text) => setItems(items.with(index, text))}
             />
             <IconButton
-              label={`Delete item: ${item}`}
+              label="Delete item"
+              aria-label={`Delete item: ${item}`}
               onClick={() => {
                 setAdded(undefined);
                 setItems(items.toSpliced(index, 1));

@@ -262,15 +262,20 @@ async function importFile(csv: Uint8Array<ArrayBuffer>): Promise<string> {
 
 test('a file becomes a table with its own columns, whose empty cells alone are looked up', async () => {
   const text =
-    'Name,Website,E-mail\r"Çelik, Ltd",https://celik.example,ask@celik.example\r\nOak,,\r\n';
+    'Name,Website,E-mail,E-mail\r"Çelik, Ltd",https://celik.example,ask@celik.example,\r\nOak,,,o@k\r\n';
   const table_id = await importFile(Buffer.from(text, 'latin1'));
   const column = { column_name: 'E-mail', row_limit: 'all' };
   const enriched = await call('POST', `/lead-tables-v2/${table_id}/enrich-column-v2`, column);
   expect(enriched.rows_queued).toBe(1);
   const { rows } = await call('GET', `/leads/tables/${table_id}`);
   expect(rows.map((row: { data: unknown }) => row.data)).toEqual([
-    { Name: 'Çelik, Ltd', Website: 'https://celik.example', 'E-mail': 'ask@celik.example' },
-    { Name: 'Oak', Website: null, 'E-mail': 'hello@oak.example' },
+    {
+      Name: 'Çelik, Ltd',
+      Website: 'https://celik.example',
+      'E-mail': 'ask@celik.example',
+      'E-mail 2': null,
+    },
+    { Name: 'Oak', Website: null, 'E-mail': 'hello@oak.example', 'E-mail 2': 'o@k' },
   ]);
   const more = await send('POST', `/lead-tables-v2/${table_id}/find-more-results`, { count: 1 });
   expect(await more.text()).toContain('This dataset came from a file');

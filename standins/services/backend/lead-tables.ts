@@ -95,7 +95,10 @@ export class LeadTables {
   import(about: About, { columns, rows }: Sheet, count: number): LeadTable {
     const table = this.add(
       about,
-      columns.map((name, index) => ({ name: name || `Column ${index + 1}`, type: 'text' })),
+      distinct(columns.map((name, index) => name || `Column ${index + 1}`)).map((name) => ({
+        name,
+        type: 'text',
+      })),
     );
     this.append(
       table,
@@ -244,4 +247,16 @@ export function readCells(table: LeadTable, row: LeadRow) {
     else if (column.id in row.cells) ready.push([column, row.cells[column.id]]);
   }
   return { ready, loading };
+}
+
+/** Cells are read and mapped by their column's name: a second "E-mail" becomes "E-mail 2". */
+function distinct(names: string[]): string[] {
+  const taken = new Set(names);
+  return names.map((name, index) => {
+    if (names.indexOf(name) === index) return name;
+    let number = 2;
+    while (taken.has(`${name} ${number}`)) number++;
+    taken.add(`${name} ${number}`);
+    return `${name} ${number}`;
+  });
 }

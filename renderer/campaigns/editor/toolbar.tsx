@@ -15,6 +15,7 @@ import {
   Strikethrough,
   Underline,
 } from 'lucide-react';
+import { Toolbar as Controls } from 'radix-ui';
 import { useState } from 'react';
 import { LinkBar } from './link-bar';
 import styles from './rich-text-editor.module.css';
@@ -100,7 +101,7 @@ export function Toolbar({ editor }: { editor: Editor }) {
   );
   return (
     <>
-      <div className={styles.toolbar} role="toolbar" aria-label="Formatting">
+      <Controls.Root className={styles.toolbar} aria-label="Formatting">
         {GROUPS.map((tools) => (
           <span key={tools[0]!.title}>{tools.map(button)}</span>
         ))}
@@ -113,7 +114,7 @@ export function Toolbar({ editor }: { editor: Editor }) {
           />
           {button(CLEAR)}
         </span>
-      </div>
+      </Controls.Root>
       {isLinking && <LinkBar editor={editor} onClose={() => setIsLinking(false)} />}
     </>
   );
@@ -128,8 +129,7 @@ interface ButtonProps {
 
 function ToolButton({ title, icon: Icon, isActive, onPress }: ButtonProps) {
   return (
-    <button
-      type="button"
+    <Controls.Button
       title={title}
       aria-label={title}
       aria-pressed={isActive}
@@ -138,6 +138,6 @@ function ToolButton({ title, icon: Icon, isActive, onPress }: ButtonProps) {
       onClick={onPress}
     >
       <Icon size={15} aria-hidden />
-    </button>
+    </Controls.Button>
   );
 }

@@ -14,7 +14,10 @@ export function readFiles(message: ModelMessage): Step | undefined {
   if (text) {
     const [head = '', ...rows] = text.trim().split('\n');
     return {
-      text: `I have read ${table}: ${rows.length} ${rows.length === 1 ? 'row' : 'rows'}, with the columns ${head}.`,
+      text: `I have read ${table}: ${rows.length} ${rows.length === 1 ? 'row' : 'rows'}, with the columns ${head
+        .trim()
+        .split(/[,;\t]/)
+        .join(', ')}.`,
     };
   }
   if (pictures === 0) return undefined;

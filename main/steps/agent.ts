@@ -1,7 +1,7 @@
 import { dialog } from 'electron';
 import { startGateway } from '../agent/gateway/gateway-process';
 import { type AuthProxyHandle, createAuthProxy } from '../agent/model-proxy/local-proxy';
-import { isAgentOf, isAgentReserved, onAgentHandedOver } from '../agent/persona/agent-owner';
+import { isAgentOf, onAgentHandedOver } from '../agent/persona/agent-owner';
 import { getAnalyticsLogger } from '../analytics';
 import { getTindralApiUrl } from '../backend/environment';
 import { isQuitting } from '../shell/quitting';
@@ -51,9 +51,11 @@ export async function startAuthProxy(): Promise<void> {
         return isAgentOf(auth.getUserId()) ? token : null;
       },
       logger: reportedProxyLog(),
-      onAuthFailure: () => {
+      onAuthFailure: (refusedToken) => {
+        // The answer may come when somebody else has signed in.
+        if (refusedToken !== auth.getAccessToken()) return;
         // The sign-in service is away, so nobody knows whether the token is really worthless.
-        if (auth.isUnreachable() || isAgentReserved() || !auth.getUserId()) return;
+        if (auth.isUnreachable()) return;
         console.warn(
           '[auth-proxy] Auth permanently failed — notifying renderer to re-authenticate',
         );

@@ -140,15 +140,15 @@ test('a refused token is renewed and the same request sent again', async () => {
 });
 
 test.each([
-  ['nobody is signed in', [null], 'No access token available', 0],
-  ['no better token is to be had', ['old', 'old'], 'Please sign in again', 1],
-  ['the new token is refused too', ['old', 'new'], 'the backend’s own words', 1],
-])('401 when %s', async (_, tokens, words, failures) => {
+  ['nobody is signed in', [null], 'No access token available', []],
+  ['no better token is to be had', ['old', 'old'], 'Please sign in again', [['old']]],
+  ['the new token is refused too', ['old', 'new'], 'the backend’s own words', [['new']]],
+])('401 when %s', async (_, tokens, words, refused) => {
   const { proxy, onAuthFailure } = await start(refuse, tokens);
   const response = await fetch(proxy.urls.backend, { headers: bearer(proxy) });
   expect(response.status).toBe(401);
   expect(await response.text()).toContain(words);
-  expect(onAuthFailure).toHaveBeenCalledTimes(failures);
+  expect(onAuthFailure.mock.calls).toEqual(refused);
 });
 
 test('a backend that can’t be reached is a 502', async () => {

@@ -13,7 +13,7 @@ export interface ProxyLogger {
 export interface ForwarderDeps {
   getFreshToken(options: { force: boolean }): Promise<string | null | undefined>;
   /** The backend refuses the user's token, and no better one is to be had. */
-  onAuthFailure?(): void | Promise<void>;
+  onAuthFailure?(refusedToken: string): void | Promise<void>;
   logger: ProxyLogger;
 }
 
@@ -70,7 +70,7 @@ export function createForwarder({ getFreshToken, onAuthFailure, logger }: Forwar
     const fresh = await safeGetToken(true);
     if (!fresh || fresh === token) {
       logger.warn('forward.refresh_yielded_no_new_token', { path, hadRefreshed: Boolean(fresh) });
-      await reportAuthFailure();
+      await reportAuthFailure(token);
       return respondJson(response, 401, {
         error: 'session_expired',
         message: 'Please sign in again',
@@ -87,7 +87,7 @@ export function createForwarder({ getFreshToken, onAuthFailure, logger }: Forwar
     const status = second.answer.statusCode;
     if (status === 401) {
       logger.warn('forward.upstream_401_after_retry', { path });
-      await reportAuthFailure();
+      await reportAuthFailure(fresh);
     }
     const passed = await passBack(second.answer, response, path);
     if (passed && status !== 401) logger.info('forward.ok_after_retry', { path, status });
@@ -126,9 +126,9 @@ export function createForwarder({ getFreshToken, onAuthFailure, logger }: Forwar
     }
   }
 
-  async function reportAuthFailure() {
+  async function reportAuthFailure(refusedToken: string) {
     try {
-      await onAuthFailure?.();
+      await onAuthFailure?.(refusedToken);
     } catch (error) {
       logger.error('forward.onAuthFailure_threw', { error: String(error) });
     }

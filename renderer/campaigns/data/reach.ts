@@ -48,7 +48,10 @@ export function explainStart(campaign: Campaign, reach: Reach, unrecognised: str
     const address = isLinkedIn ? 'LinkedIn profile' : 'email address';
     lines.push(`No ${address}, and so no message: ${named(unreachable)}.`);
   }
-  if (incomplete > 0) lines.push(`Something is missing for ${incomplete} of them, marked below.`);
+  if (incomplete > 0) {
+    const them = reachable === 1 ? 'them' : `${incomplete} of them`;
+    lines.push(`Something is missing for ${them}, marked below.`);
+  }
   if (unrecognised.length > 0) {
     lines.push(`Not recognised, and sent as it stands: ${unrecognised.join(', ')}.`);
   }

@@ -80,7 +80,6 @@ export class GatewayJobs {
     }
     const whole = { name, enabled, schedule, payload, ...rest };
     const added = newJob.parse(await this.gateway.callGatewayMethod('cron.add', whole));
-    jobs?.push({ id: added.id, name });
     console.log(`[Cron] Created gateway job ${added.id} for "${name}": ${schedule.expr}`);
     // Deleted while the gateway was at it.
     if (!this.store.change(id, { gatewayJobId: added.id })) await this.remove(added.id);

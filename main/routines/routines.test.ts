@@ -160,7 +160,7 @@ test('jobs that are not ours stay, and ours too when nobody can read whose they 
   expect(names()).toEqual(['Call Ada']);
 });
 
-test('routines of one name keep a job each, and find them again when their ids are lost', async () => {
+test('routines keep one job each, also of one name, with lost ids or when no jobs can be listed', async () => {
   const { gateway, jobs } = await startGateway();
   const { connect, service, store, jobs: sync } = await launch(gateway);
   const schedule = { type: 'daily' } as const;
@@ -173,6 +173,11 @@ test('routines of one name keep a job each, and find them again when their ids a
   for (const { id } of twins) store.change(id, { gatewayJobId: 'lost' });
   await sync.syncAllToGateway();
   expect(jobIds()).toEqual([...jobs.keys()]);
+  vi.spyOn(jobs, 'values').mockImplementation(() => {
+    throw new Error('busy');
+  });
+  await sync.syncAllToGateway();
+  expect(jobs.size).toBe(2);
 });
 
 test('a run by the clock is told once, counted once, and the next one needs no introduction', async () => {
@@ -289,6 +294,12 @@ test('the file keeps what can be read, and what cannot is put aside before it is
   const [aside] = readdirSync(folder).filter((name) => name.includes('damaged'));
   expect(readFileSync(join(folder, aside ?? ''), 'utf8')).toBe(text);
   expect(new RoutineStore(path).get('a')?.lastRun).toEqual(new Date(0));
+
+  const ofLaterVersion = JSON.stringify({ v: 2, routines: [good] });
+  writeFileSync(path, ofLaterVersion);
+  new RoutineStore(path).delete('a');
+  const texts = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+  expect(texts).toContain(ofLaterVersion);
 });
 
 test('what a full disk has no room for is refused and undone', async () => {

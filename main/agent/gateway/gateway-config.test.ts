@@ -76,7 +76,11 @@ test('model calls go through the proxy, or straight to Anthropic with the own ke
   expect(readFileSync(profilesFile(), 'utf8')).not.toContain('sk-ant');
 });
 
-test('what the user or the gateway set stays', () => {
+test('strangers and groups can’t write to the agent; what the user or the gateway set stays', () => {
+  writeWhatsAppConfig(dir);
+  expect(readMoltbotConfig(dir).channels).toEqual({
+    whatsapp: { dmPolicy: 'allowlist', groupPolicy: 'disabled' },
+  });
   writeJson(moltbot(), {
     theirs: 1,
     browser: { headless: true },
@@ -130,6 +134,7 @@ test('the proxy’s secret leaves the skills’ environment at quit', () => {
     TINDRAL_PROXY_SECRET: 's',
     TINDRAL_CALENDAR_CLI: '/skills/tindral-meetings/calendar-query.mjs',
   });
+  expect(statSync(moltbot()).mode & 0o777).toBe(0o600);
   cleanupProxySecret(dir);
   expect(env()).not.toHaveProperty('TINDRAL_PROXY_SECRET');
   expect(env()).not.toHaveProperty('TINDRAL_BACKEND_URL');

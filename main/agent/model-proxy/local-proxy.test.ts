@@ -139,6 +139,17 @@ test('a refused token is renewed and the same request sent again', async () => {
   expect(onAuthFailure).not.toHaveBeenCalled();
 });
 
+test('what the backend failed at is not sent again: it may have been done', async () => {
+  let arrived = 0;
+  const { proxy } = await start(
+    (_, response) => response.writeHead(500 + arrived++).end(),
+    ['old', 'new'],
+  );
+  const sent = { method: 'POST', headers: bearer(proxy) };
+  expect((await fetch(proxy.urls.backend, sent)).status).toBe(500);
+  expect(arrived).toBe(1);
+});
+
 test.each([
   ['nobody is signed in', [null], 'No access token available', []],
   ['no better token is to be had', ['old', 'old'], 'Please sign in again', [['old']]],

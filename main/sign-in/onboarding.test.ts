@@ -129,6 +129,8 @@ test("another user's answers stay theirs", async () => {
   await signInDemo();
   await updateOnboardingPrefs({ name: 'Maya' });
   await storedProfile();
+  // The agent with its files may be handed over only later.
+  expect(loadOwnPrefs('ada')).toBeNull();
   await signInNew('ada@example.com');
   const ada = await auth.getUser();
   expect(loadOwnPrefs(ada!.id)).toBeNull();
@@ -167,6 +169,13 @@ test('a change worked out for one user is not written into the profile of the ne
   services.faults.clear();
   await Promise.allSettled(begun);
   expect(await storedProfile()).toMatchObject({ notFound: true });
+
+  // Their profile may have been the last to know them.
+  vi.spyOn(auth, 'upsertUserProfile').mockImplementationOnce(async () => {
+    await signInNew('cleo@example.com');
+    return { success: true };
+  });
+  await saveOnboardingData({ name: 'Theirs' });
   const files = readdirSync(getAgentWorkspaceDir());
   expect(files).toContain('USER.md');
   for (const file of files) {

@@ -123,6 +123,13 @@ test.each([
   expect(readdirSync(inState('skills'))).toEqual(['user-1']);
 });
 
+test('what a hand-over left behind comes back, also when a full disk had no room to note it', async () => {
+  await giveAgentTo(ada);
+  writeFileWhole(inState(`users/${ada.id}/skills/user-1/SKILL.md`), 'Ada’s skill');
+  await giveAgentTo(ada);
+  expect(readdirSync(inState('skills'))).toEqual(['user-1']);
+});
+
 test('an agent whose folder lies elsewhere is set aside all the same', async () => {
   const elsewhere = join(home, 'large-disk');
   mkdirSync(elsewhere);

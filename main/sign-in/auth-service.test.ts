@@ -73,6 +73,7 @@ test('a sign-in outlives the process, and its tokens show nowhere', async () => 
 
   const restarted = launch();
   expect(await restarted.getUser()).toMatchObject({ email });
+  expect(restarted.getAccessToken()).toBe(second);
   expect(await restarted.checkDesktopAccess()).toBe(true);
 
   const files = readdirSync(join(folder, 'data')).map((name) =>
@@ -174,21 +175,33 @@ test('a user whose token could not be renewed is not taken for one without a pro
   expect(await readProfile(auth, user!.id)).toMatchObject({ notFound: false });
 });
 
-test('a refusal that arrives after the next sign-in leaves that one alone', async () => {
-  await auth.login(email, password);
-  const refused = vi.fn();
-  auth.onAuthFailure(refused);
-  services.faults.add({ kind: 'slow', path: '/auth/v1/token', delayMs: 300, count: 1 });
-  const refresh = auth.ensureFreshToken({ force: true });
-  await fetch(`${services.supabaseUrl}/auth/v1/logout`, {
-    method: 'POST',
-    headers: { apikey: services.anonKey, authorization: `Bearer ${auth.getAccessToken()}` },
-  });
-  await auth.login(email, password);
-  expect(await refresh).toBeNull();
-  expect(refused).not.toHaveBeenCalled();
-  expect([auth.getAccessToken() !== null, isStored()]).toEqual([true, true]);
-});
+test.each([
+  ['a token', () => auth.ensureFreshToken({ force: true })],
+  [
+    'a stored sign-in',
+    () => {
+      auth = launch();
+      return auth.getSession();
+    },
+  ],
+])(
+  'a refusal of %s that arrives after the next sign-in leaves that one alone',
+  async (_, renew) => {
+    await auth.login(email, password);
+    const authorization = `Bearer ${auth.getAccessToken()}`;
+    const refused = vi.fn();
+    vi.spyOn(globalThis, 'fetch').mockImplementationOnce(async (...asked) => {
+      const headers = { apikey: services.anonKey, authorization };
+      await fetch(`${services.supabaseUrl}/auth/v1/logout`, { method: 'POST', headers });
+      await auth.login(email, password);
+      auth.onAuthFailure(refused);
+      return fetch(...asked);
+    });
+    expect(await renew()).toBeNull();
+    expect(refused).not.toHaveBeenCalled();
+    expect([auth.getAccessToken() !== null, isStored()]).toEqual([true, true]);
+  },
+);
 
 test('signing out ends the sign-in on this computer, at once and with a full disk, and no other', async () => {
   const other = launch();

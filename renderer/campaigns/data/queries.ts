@@ -56,24 +56,25 @@ export function useEmailTemplates() {
 /** Changes of campaigns. Each is over when the screen shows what came of it. */
 export function useCreateCampaign() {
   const { tell } = useUI();
-  return useChange(
-    CAMPAIGNS,
-    '[CampaignCreationWizard] create failed:',
-    async (request: NewCampaign) => {
-      const limits = await loadLimits(request.channel);
-      const campaign = readCampaign(await createCampaign(createRequest(request, limits)));
-      if (!campaign) throw new Error('Campaign creation returned no ID');
-      const schedule = inOwnTime(campaign, limits);
-      if (schedule) {
-        // The campaign is there: making it again would make two.
-        await updateCampaign(campaign.id, { ...schedule }).catch((error) => {
-          console.error('[CampaignCreationWizard] time zone failed:', error);
-          tell({ text: `Choose your time zone in the schedule of “${campaign.name}”.` });
-        });
-      }
-      return campaign;
-    },
+  return useChange(CAMPAIGNS, '[CampaignCreationWizard] create failed:', (request: NewCampaign) =>
+    makeCampaign(request, tell),
   );
+}
+
+/** Makes a campaign that keeps to the user's limits, in their own time. */
+export async function makeCampaign(request: NewCampaign, tell: (notice: { text: string }) => void) {
+  const limits = await loadLimits(request.channel);
+  const campaign = readCampaign(await createCampaign(createRequest(request, limits)));
+  if (!campaign) throw new Error('Campaign creation returned no ID');
+  const schedule = inOwnTime(campaign, limits);
+  if (schedule) {
+    // The campaign is there: making it again would make two.
+    await updateCampaign(campaign.id, { ...schedule }).catch((error) => {
+      console.error('[CampaignCreationWizard] time zone failed:', error);
+      tell({ text: `Choose your time zone in the schedule of “${campaign.name}”.` });
+    });
+  }
+  return campaign;
 }
 
 export const useDeleteCampaign = () =>

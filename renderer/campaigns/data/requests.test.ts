@@ -1,9 +1,12 @@
-import { expect, test } from 'vitest';
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest';
+import { fakeBridge } from '../../app/page-fixture';
 import { repairRequest } from '../detail/repair-form';
 import { templateRequest } from '../templates/email-template-editor';
 import { createRequest, type NewCampaign } from './create-request';
 import { enrolmentRequest, individualRequest, mapperVariables } from './enrolment';
 import { inOwnTime, limitsFrom } from './outreach-limits';
+import { makeCampaign } from './queries';
 import { readCampaign } from './records';
 import { readDraft, scheduleOf } from './schedule';
 
@@ -64,11 +67,11 @@ test('a repair sends what was missing and has been typed', () => {
 test('a campaign is made of a template or of its own text, in the form of its channel', () => {
   const about: NewCampaign = {
     ...{ name: ' Try ', description: ' ', channel: 'email', mode: 'template' },
-    ...{ templateId: 't', subject: ' Hi ', body: '<p>a</p>' },
+    ...{ templateId: 't', subject: ' Hi {{ a }}', body: '<p>{{ b }}</p>' },
   };
   expect(createRequest(about)).toEqual({ name: 'Try', channel: 'email', email_template_id: 't' });
   expect(createRequest({ ...about, mode: 'inline' })).toEqual({
-    ...{ name: 'Try', channel: 'email', email_subject: 'Hi', email_body: '<p>a</p>' },
+    ...{ name: 'Try', channel: 'email', email_subject: 'Hi {{a}}', email_body: '<p>{{b}}</p>' },
   });
   const message = { ...about, mode: 'inline' as const, channel: 'linkedin' as const, body: 'a' };
   expect(createRequest(message)).toMatchObject({ email_subject: '', email_body: 'a' });
@@ -100,6 +103,37 @@ test.each([
 test('a limit of none lets no campaign be made', () => {
   expect(() => limitsFrom({ emailDailyLimit: 0 }, 'email')).toThrow('let no emails out');
   expect(limitsFrom({ emailDailyLimit: 0 }, 'linkedin')).toEqual({});
+});
+
+test('a campaign is made once, and never without the limits in Settings', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const asked: [string, unknown][] = [];
+  const onboarding_data = { outreach_settings: { emailDailyLimit: 20 } };
+  const getProfile = vi.fn(async () => ({ success: true, profile: { onboarding_data } }) as never);
+  const apiProxy = async (method: string, _path: string, body: unknown) => {
+    asked.push([method, body]);
+    return method === 'POST'
+      ? { success: true as const, data: { id: 'c', timezone: 'Nowhere' } }
+      : { success: false as const, error: 'Busy' };
+  };
+  fakeBridge({ user: { getProfile }, tindral: { apiProxy } });
+  const request: NewCampaign = {
+    ...{ name: 'Try', description: '', channel: 'email', mode: 'template' },
+    ...{ templateId: 't', subject: '', body: '' },
+  };
+  const tell = vi.fn();
+
+  getProfile.mockRejectedValueOnce(new Error('Offline'));
+  await expect(makeCampaign(request, tell)).rejects.toThrow('Offline');
+  expect(asked).toEqual([]);
+
+  // Its time zone can't be set: that is told, and whoever tries again would have two.
+  expect(await makeCampaign(request, tell)).toMatchObject({ id: 'c' });
+  expect(asked).toMatchObject([
+    ['POST', { daily_limit: 20 }],
+    ['PATCH', { daily_limit: 20 }],
+  ]);
+  expect(tell).toHaveBeenCalledOnce();
 });
 
 test('the hours of a new campaign are in the time of the user', () => {

@@ -35,7 +35,9 @@ async function show(status: string, asked: string[] = []) {
       await new Promise(() => {});
     }
     if (path.includes('status=enrolled')) {
-      return { success: true as const, data: { recipients: waiting, total: 60 } };
+      const offset = Number(new URLSearchParams(path.split('?')[1]).get('offset'));
+      const recipients = waiting.slice(offset, offset + 40);
+      return { success: true as const, data: { recipients, total: 60 } };
     }
     return { success: true as const, data: answers[path.split('?')[0]!] ?? {} };
   };
@@ -75,6 +77,8 @@ test.each([
   async (status, label, change) => {
     const changes = await show(status);
     const found = button(label)!;
+    // Who can get the message still, or has it, must not get it twice.
+    expect(button('Retry Ada')).toBeUndefined();
     for (let clicks = 0; clicks < 2; clicks++) await act(async () => found.click());
     expect(changes).toEqual([change]);
   },

@@ -7,8 +7,7 @@ import { withUser } from './user';
 const user = withUser();
 const answers = join(user.home, 'dialog-answers');
 
-const button = (name: string | RegExp) =>
-  user.page.getByRole('button', { name, exact: true }).last();
+const button = (name: string | RegExp) => user.button(name).last();
 const heading = (name: string) => user.page.getByRole('heading', { name, exact: true }).last();
 const tab = (name: string) => user.page.getByRole('tab', { name, exact: true }).last();
 const filter = (name: RegExp) => user.page.getByRole('radio', { name });
@@ -18,11 +17,7 @@ const entry = (text: string | RegExp) =>
 
 const open = () => user.open({ TINDRAL_DIALOG_ANSWERS: answers });
 
-async function openAccounts() {
-  await button('Accounts').click();
-  // The rail opens over the panel while the pointer rests on it.
-  await user.page.mouse.move(400, 300);
-}
+const openAccounts = () => user.goTo('Accounts');
 
 /** Opens an account out of the list, wherever one is. */
 async function openAccount(name: string) {

@@ -4,30 +4,18 @@ import { pdf } from '../standins/gateway/pdf-fixture';
 import { withUser } from './user';
 
 const user = withUser({ TINDRAL_MODEL_CHUNK_MS: '5' });
-const replies = () => user.page.getByRole('article', { name: 'Tindral' });
+const { replies, say } = user;
 const stopButton = () => user.page.getByRole('button', { name: 'Stop agent (Esc)' });
 
 beforeAll(async () => {
   await user.open();
   await user.signIn();
-  await showChat();
+  await user.goTo('Chat');
 });
 
 async function openChat() {
   await user.open();
-  await showChat();
-}
-
-async function showChat() {
-  await user.page.getByRole('button', { name: 'Chat', exact: true }).click();
-  // The rail opens over the chat while the pointer rests on it.
-  await user.page.mouse.move(400, 300);
-}
-
-async function say(text: string) {
-  const composer = user.page.getByRole('textbox', { name: 'Message', exact: true });
-  await composer.fill(text);
-  await composer.press('Enter');
+  await user.goTo('Chat');
 }
 
 const conversation = (name: RegExp) => user.page.getByRole('option', { name });

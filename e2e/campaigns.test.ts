@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { withUser } from './user';
 
 const user = withUser();
-const button = (name: string | RegExp) => user.page.getByRole('button', { name, exact: true });
+const { button } = user;
 
 beforeAll(async () => {
   await user.open();
@@ -11,9 +11,7 @@ beforeAll(async () => {
 });
 
 async function openCampaigns(): Promise<Page> {
-  await button('Campaigns').click();
-  // The rail opens over the panel while the pointer rests on it.
-  await user.page.mouse.move(400, 300);
+  await user.goTo('Campaigns');
   return user.page;
 }
 

@@ -4,8 +4,7 @@ import { withUser } from './user';
 
 // Long replies take half a minute, so that there is time to do things meanwhile.
 const user = withUser({ TINDRAL_MODEL_CHUNK_MS: '60' });
-const composer = () => user.page.getByRole('textbox', { name: 'Message', exact: true });
-const replies = () => user.page.getByRole('article', { name: 'Tindral' });
+const { composer, replies, say } = user;
 const sent = () => user.page.getByRole('article', { name: 'You' });
 const stopButton = () => user.page.getByRole('button', { name: 'Stop agent (Esc)' });
 
@@ -22,11 +21,6 @@ async function openChat() {
 const newConversation = () => user.page.getByRole('button', { name: 'New conversation' }).click();
 
 const isReadyToType = () => composer().evaluate((input) => input === document.activeElement);
-
-async function say(text: string) {
-  await composer().fill(text);
-  await composer().press('Enter');
-}
 
 const openMenu = () => user.page.getByRole('button', { name: / – conversations$/ }).click();
 

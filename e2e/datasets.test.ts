@@ -8,7 +8,7 @@ const env = { TINDRAL_LEAD_FILL_MS: '4000' };
 const user = withUser(env);
 const answers = join(user.home, 'dialog-answers');
 
-const button = (name: string | RegExp) => user.page.getByRole('button', { name, exact: true });
+const { button, goTo } = user;
 const row = (number: number) => user.page.getByRole('row', { name: `Row ${number}`, exact: true });
 const cell = (name: string | RegExp) => user.page.getByRole('cell', { name, exact: true });
 const generating = () => user.page.getByText("rows will appear as they're ready");
@@ -19,12 +19,6 @@ beforeAll(async () => {
   await user.signIn();
   await button('Preview').waitFor();
 });
-
-async function goTo(place: string) {
-  await button(place).click();
-  // The rail opens over the panel while the pointer rests on it.
-  await user.page.mouse.move(400, 300);
-}
 
 /** Describes a search at home, up to the point where it could start. */
 async function describe(wish: string) {

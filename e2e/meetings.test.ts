@@ -3,21 +3,16 @@ import { withUser } from './user';
 
 const user = withUser();
 
-const button = (name: string | RegExp) =>
-  user.page.getByRole('button', { name, exact: true }).last();
+const button = (name: string | RegExp) => user.button(name).last();
 const tab = (name: string) => user.page.getByRole('tab', { name, exact: true });
 const note = (text: string) => user.page.getByRole('textbox', { name: 'Note' }).getByText(text);
 
-async function openPanel(name: string) {
-  await button(name).click();
-  // The rail opens over the panel while the pointer rests on it.
-  await user.page.mouse.move(400, 300);
-}
+const { goTo } = user;
 
 beforeAll(async () => {
   await user.open();
   await user.signIn();
-  await openPanel('Meetings');
+  await goTo('Meetings');
 });
 
 test('an event is added, and found again in the month', async () => {
@@ -79,7 +74,7 @@ test('a meeting is found by what was said, and its notes are edited, also withou
 test('after a restart the notes are as they were left; an account leads to them', async () => {
   await user.quit();
   await user.open();
-  await openPanel('Accounts');
+  await goTo('Accounts');
   await user.page.getByRole('searchbox', { name: 'Search accounts' }).fill('Tomas');
   await button('Open Tomas Verhoeven').click();
   await tab('Activity').click();

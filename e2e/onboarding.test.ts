@@ -1,16 +1,12 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { withUser } from './user';
 
 const user = withUser({ TINDRAL_LEAD_FILL_MS: '1000' });
-const button = (name: string) => user.page.getByRole('button', { name, exact: true });
+const { button, noteOf } = user;
 const press = (key: string) => user.page.keyboard.press(key);
 const heading = (name: string) => user.page.getByRole('heading', { name }).waitFor();
 const tourStep = (number: number) =>
   user.page.getByRole('dialog', { name: `Tour step ${number} of 19` });
-const noteOf = (name: string) =>
-  readFileSync(join(user.home, '.tindral/agents/main/agent', name), 'utf8');
 
 /** From the welcome to the questions about the user, with the keyboard alone. */
 async function acceptTerms() {

@@ -2,18 +2,11 @@ import { beforeAll, expect, test } from 'vitest';
 import { withUser } from './user';
 
 const user = withUser();
-const button = (name: string | RegExp) => user.page.getByRole('button', { name, exact: true });
+const { button, replies, say } = user;
 const option = (name: string | RegExp) => user.page.getByRole('option', { name });
-const replies = () => user.page.getByRole('article', { name: 'Tindral' });
 const sent = () => user.page.getByRole('article', { name: 'You' });
-const composer = () => user.page.getByRole('textbox', { name: 'Message', exact: true });
 const stopButton = () => button('Stop agent (Esc)');
 const activity = () => user.page.getByRole('dialog', { name: 'Activity' });
-
-async function say(text: string) {
-  await composer().fill(text);
-  await composer().press('Enter');
-}
 
 beforeAll(async () => {
   await user.open();

@@ -6,7 +6,7 @@ import { withUser } from './user';
 const user = withUser();
 const recordings = join(user.home, '.config/Tindral Assistant/recordings');
 
-const button = (name: string) => user.page.getByRole('button', { name, exact: true });
+const { button } = user;
 const text = (words: string | RegExp) => user.page.getByText(words, { exact: true });
 const widget = () =>
   vi.waitFor(() => {
@@ -30,8 +30,7 @@ async function recorded(seconds: number) {
 beforeAll(async () => {
   await user.open();
   await user.signIn();
-  await button('Meetings').click();
-  await user.page.mouse.move(400, 300);
+  await user.goTo('Meetings');
 });
 
 test('a call with a pause is recorded; one stops it in the small window and reads who said what', async () => {

@@ -4,17 +4,14 @@ import { beforeAll, expect, test } from 'vitest';
 import { withUser } from './user';
 
 const user = withUser();
-const button = (name: string | RegExp) => user.page.getByRole('button', { name, exact: true });
-const replies = () => user.page.getByRole('article', { name: 'Tindral' });
+const { button, replies } = user;
 
 /** What the gateway would run by itself. */
 const jobs = (): unknown[] =>
   JSON.parse(readFileSync(join(user.home, '.tindral/cron/jobs.json'), 'utf8'));
 
 async function openSchedule() {
-  await button('Skills').click();
-  // The rail opens over the panel while the pointer rests on it.
-  await user.page.mouse.move(400, 300);
+  await user.goTo('Skills');
   await user.page.getByRole('tab', { name: 'Scheduled' }).click();
 }
 

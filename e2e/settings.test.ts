@@ -1,10 +1,9 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { withUser } from './user';
 
 const user = withUser();
+const { noteOf } = user;
 const PRACTICE_KEY = 'sk-ant-practice';
 const faults = { MOLTBOT_FAULTS: JSON.stringify({ whatsappLinksAfterMs: 300 }) };
 
@@ -21,8 +20,6 @@ async function openSettings(tab: string): Promise<Page> {
 }
 
 const section = (name: string) => user.page.getByRole('region', { name, exact: true });
-const noteOf = (name: string) =>
-  readFileSync(join(user.home, '.tindral/agents/main/agent', name), 'utf8');
 
 /** Sends a message and waits for words of the answer. */
 async function ask(question: string, answer: RegExp): Promise<void> {

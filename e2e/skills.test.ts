@@ -6,7 +6,7 @@ import { withUser } from './user';
 const user = withUser();
 const answers = () => join(user.home, 'dialog-answers');
 const open = () => user.open({ TINDRAL_DIALOG_ANSWERS: answers() });
-const button = (name: string | RegExp) => user.page.getByRole('button', { name, exact: true });
+const { button } = user;
 const showSkills = () => button('Skills').click();
 
 beforeAll(async () => {

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect } from 'vitest';
 import { freePort, newHome, runApp, runServices, servicesEnv } from '../scripts/run-app.mjs';
@@ -19,6 +21,27 @@ export class User {
   get page(): Page {
     return this.application.page;
   }
+
+  readonly button = (name: string | RegExp) => this.page.getByRole('button', { name, exact: true });
+  readonly composer = () => this.page.getByRole('textbox', { name: 'Message', exact: true });
+  readonly replies = () => this.page.getByRole('article', { name: 'Tindral' });
+
+  /** Opens one of the rail's places. */
+  readonly goTo = async (place: string): Promise<void> => {
+    const rail = this.page.getByRole('navigation', { name: 'Main' });
+    await rail.getByRole('button', { name: place, exact: true }).click();
+    // The rail opens over the place while the pointer rests on it.
+    await this.page.mouse.move(400, 300);
+  };
+
+  readonly say = async (text: string): Promise<void> => {
+    await this.composer().fill(text);
+    await this.composer().press('Enter');
+  };
+
+  /** What the agent reads of its user in one of its files. */
+  readonly noteOf = (file: string): string =>
+    readFileSync(join(this.home, '.tindral/agents/main/agent', file), 'utf8');
 
   async open(env: NodeJS.ProcessEnv = {}): Promise<void> {
     this.app = await runApp({ home: this.home, env: { ...servicesEnv(this.services), ...env } });

@@ -37,7 +37,9 @@ test('what could not be saved stays, and goes with the next attempt', async () =
   edits.change('m', { title: 'New' });
   await vi.waitFor(() => expect(edits.hasFailed('m')).toBe(true));
   expect(edits.apply(meeting).title).toBe('New');
-  await edits.save('m');
+  const again = edits.save('m');
+  expect(edits.hasFailed('m')).toBe(true);
+  await again;
   expect(edits.hasFailed('m')).toBe(false);
   expect(sent()).toEqual([{ title: 'New' }, { title: 'New' }]);
 });

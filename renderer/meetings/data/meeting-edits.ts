@@ -11,6 +11,7 @@ export type Changes = Partial<Pick<MeetingRecord, 'title' | 'ai_notes'>>;
 export class MeetingEdits {
   private readonly edits = new Map<string, Changes>();
   private readonly saving = new Set<string>();
+  private readonly failed = new Set<string>();
   /** Another number after each change. */
   readonly version = new Observable(0);
 
@@ -34,7 +35,9 @@ export class MeetingEdits {
         this.onSaved(id, sent);
         if (this.edits.get(id) === sent) this.edits.delete(id);
       }
+      this.failed.delete(id);
     } catch (error) {
+      this.failed.add(id);
       console.error('[Meetings] Failed to save changes:', error);
     }
     this.saving.delete(id);
@@ -46,9 +49,13 @@ export class MeetingEdits {
     return { ...meeting, ...this.edits.get(meeting.id) };
   }
 
-  /** Whether changes wait for another attempt. */
+  /** Whether changes could not be saved, until they are. */
   hasFailed(id: string): boolean {
-    return this.edits.has(id) && !this.saving.has(id);
+    return this.failed.has(id);
+  }
+
+  isSaving(id: string): boolean {
+    return this.saving.has(id);
   }
 
   private changed() {

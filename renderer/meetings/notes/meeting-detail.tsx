@@ -98,7 +98,11 @@ function Content({ meeting, edits, now }: ContentProps) {
           tone="error"
           className={styles.banner}
           action={
-            <Button size="sm" onClick={() => void edits.save(id)}>
+            <Button
+              size="sm"
+              busy={edits.isSaving(id) && 'Saving...'}
+              onClick={() => void edits.save(id)}
+            >
               Try again
             </Button>
           }

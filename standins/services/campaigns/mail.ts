@@ -132,10 +132,10 @@ function compose(book: Book, campaign: Campaign, say: (name: string) => string) 
   };
 }
 
-/** The same people every time, one in twelve. Addresses that begin with "bounce" are among them. */
+/** One in twelve of the people whom we made up, the same every time, and whoever's address begins with "bounce". */
 function bounces(email: string): boolean {
   const sum = [...email.toLowerCase()].reduce((all, letter) => all + letter.charCodeAt(0), 0);
-  return email.startsWith('bounce') || sum % 12 === 0;
+  return email.startsWith('bounce') || (email.endsWith('.example') && sum % 12 === 0);
 }
 
 function contactKind(store: Store, userId: string, profile: string) {

@@ -79,4 +79,14 @@ test('the keyboard stays where it was when a step, or a row with its dialog, is 
   await rows.first().press('Enter');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Disconnect' }).press('Enter');
   await expect.poll(place).toContain('No Gmail accounts connected');
+
+  // A neighbour that Enter would press, such as "Remove", does not come in the place of a button.
+  await press('Close settings');
+  await press('Campaigns');
+  await press('Open campaign: Spring territory plans');
+  await page
+    .getByRole('button', { name: /^Retry / })
+    .first()
+    .press('Enter');
+  await expect.poll(place).toMatch(/enrolled/i);
 });

@@ -45,8 +45,9 @@ function find(places: readonly Place[]): HTMLElement | undefined {
     if (isOfUse(element)) return element;
     for (const { parent, index } of levels) {
       const near = [parent.children[index], parent.children[index - 1]];
-      const next = near.find(isOfUse);
-      if (next) return focusable(next);
+      // Whoever presses Enter twice must not press a neighbour, which may delete something.
+      const next = near.find((one) => isOfUse(one) && !one.matches('button, a'));
+      if (next instanceof HTMLElement) return focusable(next);
     }
   }
   return undefined;
@@ -61,13 +62,18 @@ const isOfUse = (element: Element | undefined): element is HTMLElement =>
   !element.matches(':disabled') &&
   (element.tabIndex >= 0 || element.textContent !== '');
 
-/** A button itself; otherwise the heading of what is there, or all of it, for as long as it has the focus. */
+/** A field itself; otherwise the heading of what is there, or all of it, for as long as it has the focus. */
 function focusable(element: HTMLElement): HTMLElement {
   if (element.tabIndex >= 0) return element;
   const target = element.querySelector<HTMLElement>('h1, h2, h3') ?? element;
   if (!target.hasAttribute('tabindex')) {
     target.tabIndex = -1;
-    target.addEventListener('blur', () => target.removeAttribute('tabindex'), { once: true });
+    target.dataset.place = '';
+    const leave = () => {
+      target.removeAttribute('tabindex');
+      delete target.dataset.place;
+    };
+    target.addEventListener('blur', leave, { once: true });
   }
   return target;
 }

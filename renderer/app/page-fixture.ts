@@ -24,6 +24,14 @@ export function typeInto(field: HTMLInputElement | HTMLTextAreaElement, text: st
   act(() => void field.dispatchEvent(new Event('input', { bubbles: true })));
 }
 
+/** The button of this name, the one in front where there are several. */
+export const buttonNamed = (name: string) =>
+  [...document.querySelectorAll('button')].findLast(
+    (it) => (it.getAttribute('aria-label') ?? it.textContent) === name,
+  );
+
+export const press = (name: string) => act(async () => buttonNamed(name)!.click());
+
 /** Gives the page the members of the bridge that a test needs. */
 export function fakeBridge(api: { [Name in keyof BridgeApi]?: Partial<BridgeApi[Name]> }) {
   vi.stubGlobal('api', api);

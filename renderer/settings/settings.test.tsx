@@ -2,7 +2,7 @@
 import { act, type ReactNode, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readAppSettings } from '../app/app-settings';
-import { fakeBridge, mount, typeInto } from '../app/page-fixture';
+import { fakeBridge, mount, press, typeInto } from '../app/page-fixture';
 import { QueryProvider } from '../app/queries';
 import { UIProvider, useUIState } from '../app/ui-state';
 import { GmailSection, GoogleCalendarSection } from './connections/google-section';
@@ -31,12 +31,6 @@ function type(label: string, text: string) {
   typeInto(input, text);
   return input;
 }
-
-const press = (label: string) =>
-  act(async () => {
-    const buttons = [...document.querySelectorAll('button')];
-    buttons.find((it) => (it.getAttribute('aria-label') ?? it.textContent) === label)!.click();
-  });
 
 function Limit({ onSaved }: { onSaved: (value: number) => void }) {
   const [value, setValue] = useState(100);

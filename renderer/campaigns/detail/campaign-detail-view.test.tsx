@@ -2,7 +2,7 @@
 import { focusManager } from '@tanstack/react-query';
 import { act, useEffect } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { fakeBridge, mount } from '../../app/page-fixture';
+import { buttonNamed, fakeBridge, mount, press } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
 import { UIProvider, useUI } from '../../app/ui-state';
 import { CampaignDetailView } from './campaign-detail-view';
@@ -56,15 +56,9 @@ async function show(status: string, asked: string[] = []) {
       </QueryProvider>
     </UIProvider>,
   );
-  await act(() => vi.waitUntil(() => button('Delete campaign')));
+  await act(() => vi.waitUntil(() => buttonNamed('Delete campaign')));
   return changes;
 }
-
-const button = (label: string) =>
-  [...document.querySelectorAll('button')].findLast(
-    (one) => (one.getAttribute('aria-label') ?? one.textContent) === label,
-  );
-const click = (label: string) => act(async () => button(label)!.click());
 
 test.each([
   ['draft', 'Activate', 'POST /campaigns/c/execute'],
@@ -76,9 +70,9 @@ test.each([
   'in a campaign that is %s, "%s" does that alone, however often it is clicked',
   async (status, label, change) => {
     const changes = await show(status);
-    const found = button(label)!;
+    const found = buttonNamed(label)!;
     // Who can get the message still, or has it, must not get it twice.
-    expect(button('Retry Ada')).toBeUndefined();
+    expect(buttonNamed('Retry Ada')).toBeUndefined();
     for (let clicks = 0; clicks < 2; clicks++) await act(async () => found.click());
     expect(changes).toEqual([change]);
   },
@@ -91,9 +85,9 @@ test('before a start one reads how many wait for a message, not how many are on 
 
 test('a campaign goes only after a second word', async () => {
   const changes = await show('draft');
-  await click('Delete campaign');
+  await press('Delete campaign');
   expect(changes).toEqual([]);
-  await click('Delete');
+  await press('Delete');
   expect(changes).toEqual(['DELETE /campaigns/c']);
 });
 

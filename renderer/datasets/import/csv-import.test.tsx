@@ -1,16 +1,10 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { expect, test } from 'vitest';
-import { fakeBridge, mount } from '../../app/page-fixture';
+import { fakeBridge, mount, press } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
 import { UIProvider, useUIState } from '../../app/ui-state';
 import { LeadGenHome } from '../home/lead-gen-home';
-
-const press = (name: string) =>
-  act(async () => {
-    const buttons = [...document.querySelectorAll('button')];
-    buttons.find((it) => (it.getAttribute('aria-label') ?? it.textContent) === name)!.click();
-  });
 
 function Shown() {
   const { notice, selectedDatasetId } = useUIState();

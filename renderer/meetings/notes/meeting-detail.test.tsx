@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Api } from '../../../bridge/define';
 import type { meetings, UnfinishedRecording } from '../../../bridge/meetings';
 import { Observable } from '../../app/observable';
-import { fakeBridge, mount, typeInto } from '../../app/page-fixture';
+import { fakeBridge, mount, press, typeInto } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
 import { UIProvider } from '../../app/ui-state';
 import { MeetingEdits } from '../data/meeting-edits';
@@ -60,11 +60,8 @@ test.each([
 });
 
 test('notes that were asked for and did not come are told of', async () => {
-  const { container, reads } = open(said);
-  const button = [...container.querySelectorAll('button')].find(
-    ({ textContent }) => textContent === 'Make notes',
-  );
-  act(() => button!.click());
+  const { reads } = open(said);
+  await press('Make notes');
   await reads('No notes came of what was said');
 });
 

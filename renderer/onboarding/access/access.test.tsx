@@ -3,7 +3,7 @@ import { act } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
-import { fakeBridge, mount } from '../../app/page-fixture';
+import { fakeBridge, mount, press } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
 import { UIProvider } from '../../app/ui-state';
 import { loadStatus, requestAccess } from './feature-access';
@@ -21,11 +21,6 @@ beforeEach(() => {
 });
 
 const text = () => document.body.textContent;
-const press = (name: string) =>
-  act(async () => {
-    const buttons = [...document.querySelectorAll('button')];
-    buttons.find((it) => it.textContent === name)!.click();
-  });
 const pressEnter = (selector: string) =>
   act(async () => {
     const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { fakeBridge, mount } from '../../app/page-fixture';
+import { fakeBridge, mount, typeInto } from '../../app/page-fixture';
 import { useSlashMenu } from './use-slash-menu';
 
 const onRun = vi.fn();
@@ -37,11 +37,7 @@ test('the menu runs the row that is picked, inserts its text, or steps aside', a
   fakeBridge({ skills: { list: async () => list as never } });
   const { container } = mount(<Field />);
   const input = container.querySelector('input')!;
-  const write = (text: string) =>
-    act(async () => {
-      Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(input, text);
-      input.dispatchEvent(new Event('input', { bubbles: true }));
-    });
+  const write = (text: string) => act(async () => typeInto(input, text));
   /** Whether the menu used the key, so that nobody else may. */
   const press = (key: string, more = {}) =>
     act(async () => {

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { MeetingEdits } from './meeting-edits';
 import { readMeeting } from './records';
 
@@ -29,7 +29,9 @@ test('changes show at once and are sent one after the other', async () => {
   expect(apiProxy).toHaveBeenCalledTimes(2);
 });
 
-test('what could not be saved stays, and goes with the next attempt', async () => {
+test('what could not be saved stays, and is tried again until it is', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   vi.spyOn(console, 'error').mockImplementation(() => {});
   apiProxy.mockResolvedValueOnce({ success: false, error: 'fetch failed' });
   apiProxy.mockResolvedValue({ success: true });
@@ -37,9 +39,7 @@ test('what could not be saved stays, and goes with the next attempt', async () =
   edits.change('m', { title: 'New' });
   await vi.waitFor(() => expect(edits.hasFailed('m')).toBe(true));
   expect(edits.apply(meeting).title).toBe('New');
-  const again = edits.save('m');
-  expect(edits.hasFailed('m')).toBe(true);
-  await again;
+  await vi.advanceTimersByTimeAsync(30_000);
   expect(edits.hasFailed('m')).toBe(false);
   expect(sent()).toEqual([{ title: 'New' }, { title: 'New' }]);
 });

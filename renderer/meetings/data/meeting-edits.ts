@@ -2,6 +2,8 @@ import { Observable } from '../../app/observable';
 import { updateMeeting } from '../../app/rest';
 import type { MeetingRecord } from './records';
 
+const RETRY_MS = 30_000;
+
 export type Changes = Partial<Pick<MeetingRecord, 'title' | 'ai_notes'>>;
 
 /**
@@ -11,7 +13,8 @@ export type Changes = Partial<Pick<MeetingRecord, 'title' | 'ai_notes'>>;
 export class MeetingEdits {
   private readonly edits = new Map<string, Changes>();
   private readonly saving = new Set<string>();
-  private readonly failed = new Set<string>();
+  /** What could not be saved, each with its next attempt. */
+  private readonly failed = new Map<string, ReturnType<typeof setTimeout>>();
   /** Another number after each change. */
   readonly version = new Observable(0);
 
@@ -28,6 +31,7 @@ export class MeetingEdits {
   async save(id: string): Promise<void> {
     if (this.saving.has(id)) return;
     this.saving.add(id);
+    clearTimeout(this.failed.get(id));
     this.changed();
     try {
       for (let sent = this.edits.get(id); sent; sent = this.edits.get(id)) {
@@ -37,7 +41,10 @@ export class MeetingEdits {
       }
       this.failed.delete(id);
     } catch (error) {
-      this.failed.add(id);
+      this.failed.set(
+        id,
+        setTimeout(() => void this.save(id), RETRY_MS),
+      );
       console.error('[Meetings] Failed to save changes:', error);
     }
     this.saving.delete(id);

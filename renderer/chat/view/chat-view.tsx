@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect } from 'react';
-import { useActiveTaskId, useChat, useIsOpening, useMessageIds } from '../core';
+import { useActiveTaskId, useChat, useIsOpening, useIsWorking, useMessageIds } from '../core';
 import styles from './chat-view.module.css';
 import { Composer } from './composer/composer';
 import { SuggestionPills } from './composer/suggestion-pills';
@@ -14,7 +14,7 @@ interface Props {
   isShown: boolean;
   /** Stands over the conversation. */
   header: ReactNode;
-  /** What a conversation without messages shows. */
+  /** What a conversation shows before it has begun. */
   whenEmpty: ReactNode;
   /** Shows that in place of any conversation. */
   isCovered?: boolean;
@@ -24,7 +24,9 @@ interface Props {
 export function ChatView({ isShown, header, whenEmpty, isCovered = false }: Props) {
   const taskId = useActiveTaskId();
   const isOpening = useIsOpening();
-  const hasMessages = useMessageIds().length > 0 && !isCovered;
+  const isWorking = useIsWorking();
+  // A routine's run begins without a message.
+  const hasBegun = (useMessageIds().length > 0 || isWorking) && !isCovered;
   const { watched } = useChat();
   useEffect(() => watched.set(isShown ? taskId : undefined), [watched, isShown, taskId]);
   const { qrCode, dismissQrCode } = useQrCode();
@@ -33,15 +35,15 @@ export function ChatView({ isShown, header, whenEmpty, isCovered = false }: Prop
   return (
     <main className={styles.area} data-item="chat" hidden={!isShown}>
       {header}
-      {isShown && hasMessages && <ConnectionErrorTooltip />}
-      {hasMessages ? (
+      {isShown && hasBegun && <ConnectionErrorTooltip />}
+      {hasBegun ? (
         <Transcript key={taskId}>{qrCard}</Transcript>
       ) : (
         <div className={styles.page}>{qrCard || (!isOpening && whenEmpty)}</div>
       )}
       <TaskTracker />
-      {hasMessages && <SuggestionPills />}
-      {hasMessages && <WorkingStrip />}
+      {hasBegun && <SuggestionPills />}
+      {hasBegun && <WorkingStrip />}
       <Composer isShown={isShown} />
     </main>
   );

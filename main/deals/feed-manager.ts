@@ -1,3 +1,4 @@
+import { textIn } from '../../bridge/shared/json';
 import { newId } from './values';
 
 const MAX_CARDS = 200;
@@ -39,8 +40,8 @@ export class FeedManager {
   generateFromEvent(eventType: string, details: Record<string, unknown>): FeedCard {
     const { title, detail } = details;
     return this.addCard({
-      title: typeof title === 'string' && title ? title : eventType,
-      body: typeof detail === 'string' && detail ? detail : `Event: ${eventType}`,
+      title: textIn(title) ?? eventType,
+      body: textIn(detail) ?? `Event: ${eventType}`,
       urgency: 'low',
       source: `event:${eventType}`,
       metadata: details,

@@ -1,8 +1,5 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
 import { desktopCapturer, Notification, shell, systemPreferences } from 'electron';
-
-const execute = promisify(execFile);
+import { commandsWithin, type RunCommand } from '../shell/run-command';
 
 /** What is asked of macOS, so that tests can answer in its place. */
 export interface MacSystem {
@@ -14,8 +11,7 @@ export interface MacSystem {
   screenPictures: (size: number) => Promise<Uint8Array[]>;
   hasNotifications: () => boolean;
   openLink: (link: string) => Promise<void>;
-  /** Runs a program, not a shell, and answers what it wrote. */
-  run: (program: string, args: string[], timeout?: number) => Promise<string>;
+  run: RunCommand;
 }
 
 export const macSystem: MacSystem = {
@@ -29,5 +25,5 @@ export const macSystem: MacSystem = {
   },
   hasNotifications: () => Notification.isSupported(),
   openLink: (link) => shell.openExternal(link),
-  run: async (program, args, timeout = 0) => (await execute(program, args, { timeout })).stdout,
+  run: commandsWithin(0),
 };

@@ -23,6 +23,9 @@ export const text = z
 /** Yes or no; no when it isn't told. */
 export const flag = z.boolean().catch(false);
 
+/** A number that may be missing. */
+export const count = z.number().optional().catch(undefined);
+
 /** A list; what can't be read in it is left out. */
 export const list = <Item>(item: z.ZodType<Item>) =>
   z.array(z.unknown()).transform((all) =>

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { accountPage } from './account-page';
 import { connectGoogle, type GoogleService } from './google-accounts';
 import { fields, type Incoming, type Reply, text } from './http';
-import { shell } from './page';
+import { pageReply, shell } from './page';
 import type { Store } from './store';
 
 interface Consent {
@@ -29,18 +29,18 @@ export function consentAddress(origin: string, consent: Consent): string {
 /** Google's consent page and the page on which a consent ends, both played locally. */
 export function answerConsent({ method, path, query, body }: Incoming, store: Store): Reply {
   const [, service] = /^\/oauth\/(gmail|calendar)\/callback$/.exec(path) ?? [];
-  if (service) return page(callbackPage(NAMES[service as GoogleService], query.has('error')));
+  if (service) return pageReply(callbackPage(NAMES[service as GoogleService], query.has('error')));
 
   const form = fields(body);
   const state = method === 'POST' ? text(form.state) : (query.get('state') ?? '');
   const consent = path === PAGE ? waiting.get(state) : undefined;
-  if (!consent) return page(endedPage, 400);
-  if (method !== 'POST') return page(consentPage(state, consent));
+  if (!consent) return pageReply(endedPage, 400);
+  if (method !== 'POST') return pageReply(consentPage(state, consent));
 
   const email = text(form.email).trim();
   const isCancelled = form.choice === 'cancel';
   if (!isCancelled && !/^\S+@\S+\.\S+$/.test(email)) {
-    return page(consentPage(state, consent, 'Please enter an e-mail address.'), 400);
+    return pageReply(consentPage(state, consent, 'Please enter an e-mail address.'), 400);
   }
   waiting.delete(state);
   if (!isCancelled) connectGoogle(store, consent.userId, consent.service, email, consent.canWrite);
@@ -77,9 +77,3 @@ const endedPage = shell(
   `<h1>Nothing to allow</h1>
    <p class="lead">This page works once. Go back to Tindral Assistant and connect again.</p>`,
 );
-
-const page = (html: string, status = 200): Reply => ({
-  status,
-  body: html,
-  headers: { 'cache-control': 'no-store', 'referrer-policy': 'no-referrer' },
-});

@@ -1,3 +1,5 @@
+import type { Reply } from './http';
+
 /** A page of the local services, in their common look. */
 export function shell(title: string, content: string): string {
   return `<!doctype html>
@@ -11,6 +13,13 @@ export function shell(title: string, content: string): string {
 <body><main>${content}</main></body>
 </html>`;
 }
+
+/** The answer that shows one. */
+export const pageReply = (html: string, status = 200): Reply => ({
+  status,
+  body: html,
+  headers: { 'cache-control': 'no-store', 'referrer-policy': 'no-referrer' },
+});
 
 export function escapeHtml(value: string): string {
   return value.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);

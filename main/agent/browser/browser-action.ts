@@ -1,4 +1,4 @@
-import { fieldsOf } from '../../../bridge/shared/json';
+import { fieldsOf, textIn } from '../../../bridge/shared/json';
 import { extractActionDetails } from './action-details';
 
 /** A tool call in short, for the page to show as a step. */
@@ -34,8 +34,8 @@ export function parseBrowserAction(
 type Input = Record<string, unknown>;
 
 function byAction(input: Input): ParsedBrowserAction | undefined {
-  const action = text(input.action)?.toLowerCase() ?? '';
-  const element = text(input.elementName);
+  const action = textIn(input.action)?.toLowerCase() ?? '';
+  const element = textIn(input.elementName);
   const at = Array.isArray(input.coordinate) && `(${input.coordinate.slice(0, 2).join(', ')})`;
   switch (action) {
     case 'screenshot':
@@ -50,9 +50,9 @@ function byAction(input: Input): ParsedBrowserAction | undefined {
     }
     case 'type':
     case 'key':
-      return typing(text(input.text) ?? text(input.key), text(input.fieldName));
+      return typing(textIn(input.text) ?? textIn(input.key), textIn(input.fieldName));
     case 'scroll':
-      return { actionType: 'scroll', target: text(input.direction) ?? 'down' };
+      return { actionType: 'scroll', target: textIn(input.direction) ?? 'down' };
     case 'mouse_move':
       if (element) return { actionType: 'move', target: `to "${element}"` };
       return at ? { actionType: 'move', target: `to ${at}` } : undefined;
@@ -74,17 +74,17 @@ function typing(words?: string, field?: string): ParsedBrowserAction {
 }
 
 function byInput(toolName: string, input: Input): ParsedBrowserAction | undefined {
-  const url = text(input.url);
+  const url = textIn(input.url);
   if (url) return visiting(url);
-  const path = text(input.file_path) ?? text(input.path);
+  const path = textIn(input.file_path) ?? textIn(input.path);
   if (path) {
     const verb = /read|write|edit/.exec(toolName)?.[0];
     const details = verb && { read: 'reading', write: 'writing', edit: 'editing' }[verb];
     return { actionType: 'file', target: path.split('/').at(-1) || path, details };
   }
-  const command = text(input.command);
+  const command = textIn(input.command);
   if (command) return { actionType: 'command', target: command.slice(0, 45) };
-  const query = text(input.pattern) ?? text(input.query);
+  const query = textIn(input.pattern) ?? textIn(input.query);
   return query ? { actionType: 'search', target: `"${query.slice(0, 30)}"` } : undefined;
 }
 
@@ -96,8 +96,8 @@ function visiting(url: string): ParsedBrowserAction {
 }
 
 function byName(name: string, input: Input): ParsedBrowserAction | undefined {
-  const element = text(input.elementName);
-  const field = text(input.fieldName);
+  const element = textIn(input.elementName);
+  const field = textIn(input.fieldName);
   if (name.includes('screenshot')) return { actionType: 'screenshot', target: 'page' };
   if (name.includes('click'))
     return { actionType: 'click', target: element ? `"${element}"` : 'element' };
@@ -117,8 +117,4 @@ function bySayings(toolName: string, sayings: string): ParsedBrowserAction | und
   if (action === 'screenshot' || action === 'navigate')
     return { actionType: action, target: 'page' };
   return undefined;
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' && value ? value : undefined;
 }

@@ -1,7 +1,6 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
 import { messageOf } from '../../../bridge/shared/message-of';
 import { traceLog } from '../../shell/debug-log';
+import { commandsWithin } from '../../shell/run-command';
 import { hasPage, withDevTools } from './dev-tools';
 
 const COMMAND_LIMIT_MS = 3_000;
@@ -14,19 +13,13 @@ export interface Bounds {
   height: number;
 }
 
-/** Runs a program of the system and answers with what it prints. Fails when there is none. */
-export type RunCommand = (program: string, args: string[]) => Promise<string>;
-
-const runCommand: RunCommand = async (program, args) =>
-  (await promisify(execFile)(program, args, { timeout: COMMAND_LIMIT_MS })).stdout;
-
 /** The window of the browser that the agent works in. */
 export class AgentBrowserWindow {
   private watch: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly port: number,
-    private readonly run = runCommand,
+    private readonly run = commandsWithin(COMMAND_LIMIT_MS),
     private readonly platform: NodeJS.Platform = process.platform,
   ) {}
 

@@ -1,5 +1,5 @@
 import type { BridgeEvents } from '../../../bridge';
-import { isObject, parseJson } from '../../../bridge/shared/json';
+import { isObject, parseJson, textIn } from '../../../bridge/shared/json';
 import { numberOr0 } from './job';
 import { endOf } from './job-end';
 
@@ -26,19 +26,19 @@ export function readSignal(
 ): ProgressSignal | undefined {
   const fields = parseJson(json);
   if (!isObject(fields)) return undefined;
-  const tableId = text(fields.tableId) ?? text(fields.table_id) ?? '';
+  const tableId = textIn(fields.tableId) ?? textIn(fields.table_id) ?? '';
   const completion = count(fields.completion);
   switch (kind) {
     case 'lead': {
-      const status = text(fields.status) ?? 'generating';
+      const status = textIn(fields.status) ?? 'generating';
       const [found, analyzed] = [count(fields.found), count(fields.analyzed)];
       const progress = { tableId, found, analyzed, completion, status };
       const payload = { ...progress, ended: endOf(status), sessionKey };
       return { channel: 'lead-progress', payload };
     }
     case 'enrich': {
-      const columnName = text(fields.columnName) ?? text(fields.column_name) ?? 'Unknown';
-      const status = text(fields.status) ?? 'enriching';
+      const columnName = textIn(fields.columnName) ?? textIn(fields.column_name) ?? 'Unknown';
+      const status = textIn(fields.status) ?? 'enriching';
       const [enriched, total] = [count(fields.enriched), count(fields.total)];
       const progress = { tableId, columnName, enriched, total, completion, status };
       const payload = { ...progress, ended: endOf(status), sessionKey };
@@ -79,18 +79,14 @@ function sendingProgress(
   const sent = count(fields.sent);
   const total = count(fields.total);
   const completion = total > 0 ? Math.round((sent / total) * 100) : 0;
-  const status = text(fields.status) ?? 'sending';
+  const status = textIn(fields.status) ?? 'sending';
   const progress = { sent, total, completion, status, ended: endOf(status), sessionKey };
   if (kind === 'linkedin') {
-    const actionType = text(fields.action_type) ?? text(fields.actionType);
+    const actionType = textIn(fields.action_type) ?? textIn(fields.actionType);
     return { channel: 'linkedin-progress', payload: { ...progress, actionType } };
   }
-  const templateName = text(fields.template_name) ?? text(fields.templateName);
+  const templateName = textIn(fields.template_name) ?? textIn(fields.templateName);
   return { channel: 'campaigns-progress', payload: { ...progress, templateName } };
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' && value ? value : undefined;
 }
 
 function count(value: unknown): number {

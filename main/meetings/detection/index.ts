@@ -1,17 +1,16 @@
-import { execFile } from 'node:child_process';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { app, powerMonitor, shell } from 'electron';
 import { systemClock as clock } from '../../../bridge/shared/clock';
 import { proxyApiRequest } from '../../backend/proxy-channel';
 import { handle, safeSend as send } from '../../shell/channels';
 import { resourceFile } from '../../shell/paths';
+import { commandsWithin } from '../../shell/run-command';
 import { focusMainWindow } from '../../shell/window';
 import { getAuthService } from '../../sign-in/auth-service';
 import { getRecordingState } from '../recording/audio-files';
 import { CalendarDetector } from './calendar-detector';
 import { CalendarSource } from './calendar-source';
-import { MeetingFinder, type RunCommand } from './meeting-finder';
+import { MeetingFinder } from './meeting-finder';
 import { MicDetector } from './mic-detector';
 import { DetectionOverlay } from './overlay';
 import { openOverlayWindow, registerOverlayChannels } from './overlay-window';
@@ -21,8 +20,6 @@ const COMMAND_LIMIT_MS = 5_000;
 const MAX_ID_LENGTH = 256;
 const MAX_KEY_LENGTH = 512;
 
-const run: RunCommand = async (program, args) =>
-  (await promisify(execFile)(program, args, { timeout: COMMAND_LIMIT_MS })).stdout;
 const userId = () => getAuthService()?.getUserId() ?? null;
 
 const settings = new DetectionSettings(() =>
@@ -31,7 +28,7 @@ const settings = new DetectionSettings(() =>
 const calendar = new CalendarSource({ clock, userId, request: proxyApiRequest });
 const finder = new MeetingFinder({
   clock,
-  run,
+  run: commandsWithin(COMMAND_LIMIT_MS),
   onRefused: (browser) => send('meetings:detection:permission-needed', { browser }),
 });
 const overlay = new DetectionOverlay({

@@ -1,4 +1,5 @@
 import type { Clock } from '../../../bridge/shared/clock';
+import type { RunCommand } from '../../shell/run-command';
 import {
   BROWSERS,
   type FoundMeeting,
@@ -8,9 +9,6 @@ import {
   TITLES_SCRIPT,
   tabsScript,
 } from './browser-meetings';
-
-/** Runs a program, not a shell, and answers what it prints. Fails when the program does. */
-export type RunCommand = (program: string, args: string[]) => Promise<string>;
 
 /** Applications of their own, and how `pgrep` knows that they are in a meeting. */
 const MEETING_APPS = [

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { flag, list, optionalList, reader, text } from '../../app/tolerant';
+import { count, flag, list, optionalList, reader, text } from '../../app/tolerant';
 
 const fields = z
   .record(z.string(), z.unknown())
@@ -47,10 +47,9 @@ const account = z.object({
 
 const page = z.object({
   entities: list(account),
-  total_count: z.number().optional().catch(undefined),
+  total_count: count,
 });
 
-const count = z.number().optional().catch(undefined);
 const counts = z.object({ all: count, person: count, company: count, custom: count });
 
 const activity = z.object({

@@ -8,7 +8,7 @@ import {
   listDatasets,
   searchEntities,
 } from '../../app/rest';
-import { list, optionalList, reader, text } from '../../app/tolerant';
+import { count, list, optionalList, reader, text } from '../../app/tolerant';
 import { counted } from '../../app/words';
 import { type SearchCategory, type SearchResult, wordsOf } from './results';
 
@@ -137,8 +137,6 @@ const routine = z
     }),
   );
 
-/** Not every answer tells it. */
-const count = z.number().optional().catch(undefined);
 const contactsIn = reader(
   z
     .object({ entities: list(contact), total_count: count })

@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { type Reply, text } from '../http';
+import { pageReply } from '../page';
 import { consentPage, refusalPage } from './consent-page';
 import type { User, Users } from './users';
 
@@ -22,14 +23,14 @@ export class GoogleSignIn {
   showConsent(query: URLSearchParams): Reply {
     const flow = readFlow((name) => query.get(name) ?? '');
     if (query.get('provider') !== 'google')
-      return page(400, refusalPage('Only Google is offered here.'));
-    if (typeof flow === 'string') return page(400, refusalPage(flow));
-    return page(200, consentPage(flow));
+      return pageReply(refusalPage('Only Google is offered here.'), 400);
+    if (typeof flow === 'string') return pageReply(refusalPage(flow), 400);
+    return pageReply(consentPage(flow));
   }
 
   async consent(form: Record<string, unknown>): Promise<Reply> {
     const flow = readFlow((name) => text(form[name]));
-    if (typeof flow === 'string') return page(400, refusalPage(flow));
+    if (typeof flow === 'string') return pageReply(refusalPage(flow), 400);
     if (form.choice === 'cancel') {
       return redirect(flow.redirect_to, {
         error: 'access_denied',
@@ -38,7 +39,7 @@ export class GoogleSignIn {
     }
     const email = text(form.email).trim();
     if (!/^\S+@\S+\.\S+$/.test(email)) {
-      return page(400, consentPage(flow, 'Please enter an e-mail address.'));
+      return pageReply(consentPage(flow, 'Please enter an e-mail address.'), 400);
     }
     const name = text(form.name).trim();
     const user =
@@ -108,9 +109,3 @@ function redirect(address: string, answer: Record<string, string>): Reply {
   if (answer.error) target.hash = new URLSearchParams(answer).toString();
   return { status: 303, headers: { location: target.href } };
 }
-
-const page = (status: number, html: string): Reply => ({
-  status,
-  body: html,
-  headers: { 'cache-control': 'no-store', 'referrer-policy': 'no-referrer' },
-});

@@ -1,7 +1,6 @@
 import { z } from 'zod';
-import { optionalList } from '../../../app/tolerant';
+import { count, optionalList } from '../../../app/tolerant';
 
-const count = z.number().optional().catch(undefined);
 const words = z.string().optional().catch(undefined);
 
 /** A result in a form of its own, beside a message's text. */

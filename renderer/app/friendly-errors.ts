@@ -110,6 +110,23 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
       suggestion: 'Try restarting the app — this usually fixes it.',
     },
   ],
+  [
+    /authentication_error|invalid x-api-key/i,
+    {
+      title: 'Key Refused',
+      message: "Anthropic doesn't accept your API key.",
+      suggestion: 'Replace it or switch it off in Settings → General → API Keys.',
+    },
+  ],
+  [
+    /credit balance is too low/i,
+    {
+      title: 'No Credit Left',
+      message: 'The credit of your Anthropic account is used up.',
+      suggestion:
+        'Add some at Anthropic, or switch your own key off in Settings → General → API Keys.',
+    },
+  ],
   [/all models failed.*(rate_limit|cooldown)/i, BREATHER],
   [
     /all models failed.*\(\d+\)/i,
@@ -133,23 +150,6 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
       title: 'Bit of a Traffic Jam',
       message: "Tindral's popular today — servers are running hot.",
       suggestion: 'Hang tight, try again in a moment.',
-    },
-  ],
-  [
-    /authentication_error|invalid x-api-key/i,
-    {
-      title: 'Key Refused',
-      message: "Anthropic doesn't accept your API key.",
-      suggestion: 'Replace it or switch it off in Settings → General → API Keys.',
-    },
-  ],
-  [
-    /credit balance is too low/i,
-    {
-      title: 'No Credit Left',
-      message: 'The credit of your Anthropic account is used up.',
-      suggestion:
-        'Add some at Anthropic, or switch your own key off in Settings → General → API Keys.',
     },
   ],
   [/unauthorized|401|token.*expired|session.*expired|not authenticated/i, SIGNED_OUT],

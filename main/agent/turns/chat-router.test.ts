@@ -33,7 +33,7 @@ test('a few words after a question are for whoever asked', async () => {
     const question = { text: 'the second one', history, manifest: [], sessionKey: 'x' };
     return (await classifyMessage(question, { haikuComplete })).needsSkill;
   };
-  expect(await say('Shall I send it to Ada or to Bob?')).toBe(true);
+  expect(await say('Shall I send it to Ada or to Bob? Both are in your accounts.')).toBe(true);
   expect(await say('You are welcome.')).toBe(false);
 });
 

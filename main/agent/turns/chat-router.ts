@@ -73,7 +73,7 @@ export async function classifyMessage(
 function isAnswer(text: string, history: RouterTurn[]): boolean {
   const last = history.at(-1);
   return (
-    text.trim().length <= MAX_ANSWER && last?.role === 'assistant' && /\?\W*$/.test(last.content)
+    text.trim().length <= MAX_ANSWER && last?.role === 'assistant' && last.content.includes('?')
   );
 }
 

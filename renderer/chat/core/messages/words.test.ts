@@ -27,7 +27,10 @@ test.each([
   ['Context length exceeded after 500 messages', 'Conversation Got Too Long'],
   ['The agent took too long: request timed out.', 'Took Too Long'],
   ['401 {"type":"authentication_error","message":"invalid x-api-key"}', 'Key Refused'],
-  ['All models failed (2): 400 Your credit balance is too low to access the Anthropic API.', 'No Credit Left'],
+  [
+    'All models failed (2): 400 Your credit balance is too low to access the Anthropic API.',
+    'No Credit Left',
+  ],
   ['connect ECONNREFUSED', 'Lost Connection'],
   ['Connection error.', 'Lost Connection'],
   [`Unexpected token '<', "<!DOCTYPE"... is not valid JSON`, 'Lost Connection'],

@@ -1,13 +1,13 @@
-import { chmodSync, chownSync, mkdirSync, mkdtempSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { chmodSync, chownSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { newFolder } from '../bridge/shared/folder-fixture';
 import { encryptionKey } from './encryption-key.mjs';
 import { canSandbox, chooseShell, lastMessage } from './shell.mjs';
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'start-'));
+  folder = newFolder('start');
 });
 
 test('without a key ring the secrets have a key of their own, the same at every start', () => {

@@ -1,9 +1,9 @@
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { AccountSync } from './account-sync';
 
 interface Body {
@@ -32,7 +32,7 @@ const server = createServer(async (request, response) => {
 });
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'sync-'));
+  folder = newFolder('sync');
   logPath = join(folder, 'entity-sync-log.jsonl');
   userId = 'ann';
   requests = [];
@@ -42,7 +42,6 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await new Promise((resolve) => server.close(resolve).closeAllConnections());
-  rmSync(folder, { recursive: true });
 });
 
 /** As after a start of the application. */

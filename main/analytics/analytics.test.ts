@@ -1,8 +1,8 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AnalyticsAction } from '../../bridge/analytics';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { MainProcessAnalyticsLogger } from './analytics-logger';
 import { validateAnalyticsAction } from './channels';
 import { hearConsole, reportErrorsTo, runUnheard } from './error-hooks';
@@ -24,7 +24,7 @@ let logger: MainProcessAnalyticsLogger;
 beforeEach(() => {
   vi.useFakeTimers();
   userId = 'ada';
-  file = join(mkdtempSync(join(tmpdir(), 'analytics-')), 'queue.json');
+  file = join(newFolder('analytics'), 'queue.json');
   offline = new OfflineQueue(() => file);
   send.mockReset().mockResolvedValue(true);
   logger = new MainProcessAnalyticsLogger(info, send, offline, () => userId);

@@ -1,10 +1,8 @@
-import { mkdtempSync } from 'node:fs';
 import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { app } from 'electron';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { clearByokConfig, setByokConfig } from '../agent/own-key/own-key';
 import { checkBackendHealth, TindralApiClient } from './api-client';
 
@@ -192,7 +190,7 @@ test('asks the small model through the backend', async () => {
 });
 
 test("with the user's own key the model is asked directly, and hears nothing of the sign-in", async () => {
-  app.setPath('userData', mkdtempSync(join(tmpdir(), 'own-key-')));
+  app.setPath('userData', newFolder('own-key'));
   vi.stubEnv('ANTHROPIC_DIRECT_BASE_URL', baseUrl.replace('/api/v1', '/anthropic'));
   setByokConfig({ enabled: true, apiKey: 'sk-ant-mine' });
   replies = [[200, '{"content":[{"type":"text","text":"Title"}]}']];

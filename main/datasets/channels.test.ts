@@ -1,12 +1,12 @@
-import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { DEMO_USER, type Services, startServices } from '../../standins/services';
 import * as backend from '../backend/api-client';
 import { importZip, MAX_FILE_SIZE, pickCsv, uploadDatasetCsv } from './channels';
 
-const folder = mkdtempSync(join(tmpdir(), 'picks-'));
+const folder = newFolder('picks');
 const file = join(folder, 'leads.csv');
 let services: Services;
 
@@ -29,7 +29,6 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await services.close();
-  rmSync(folder, { recursive: true });
 });
 
 const choose = (answer: string[] | null) =>

@@ -1,11 +1,10 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { readCsvStart } from './read-csv';
 
-const folder = mkdtempSync(join(tmpdir(), 'csv-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = newFolder('csv');
 
 function read(content: string | Uint8Array) {
   const file = join(folder, 'leads.csv');

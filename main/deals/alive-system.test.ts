@@ -1,8 +1,8 @@
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { NewEvent } from '../../bridge/deals';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { type AliveDeps, AliveSystem } from './alive-system';
 
 const send = vi.fn();
@@ -15,7 +15,7 @@ let alive: AliveSystem;
 beforeEach(() => {
   vi.clearAllMocks();
   hour = 12;
-  folder = mkdtempSync(join(tmpdir(), 'alive-'));
+  folder = newFolder('alive');
   files = {
     sessions: join(folder, 'sessions'),
     outcomes: join(folder, 'outcomes.json'),

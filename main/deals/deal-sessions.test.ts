@@ -1,8 +1,8 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EventIdentifiers } from '../../bridge/deals';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { DealSessionManager } from './deal-session-manager';
 import { DealStore } from './deal-store';
 import { createEvent } from './events';
@@ -20,7 +20,7 @@ function open() {
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2025, 2, 4, 12) });
-  folder = join(mkdtempSync(join(tmpdir(), 'deals-')), 'deal-sessions');
+  folder = join(newFolder('deals'), 'deal-sessions');
   open();
 });
 afterEach(() => void vi.useRealTimers());

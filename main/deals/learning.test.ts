@@ -1,8 +1,8 @@
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { OutcomeContext } from '../../bridge/deals';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { OutcomeLogger } from './outcome-logger';
 import { getConfidence, PlaybookUpdater } from './playbook-updater';
 
@@ -18,7 +18,7 @@ function open() {
 }
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'learning-'));
+  folder = newFolder('learning');
   open();
 });
 

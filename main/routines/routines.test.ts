@@ -1,16 +1,8 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { conversationOf } from '../../bridge/routines';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import type { Skill } from '../../bridge/skills';
 import { FakeGateway } from '../../standins/gateway/fake-gateway-fixture';
 import { GatewayClient } from '../agent/gateway/gateway-client';
@@ -32,9 +24,8 @@ const briefing = {
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'routines-'));
+  folder = newFolder('routines');
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 interface Job {
   id: string;

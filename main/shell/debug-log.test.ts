@@ -1,13 +1,13 @@
-import { mkdtempSync, readFileSync, truncateSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { traceLog } from './debug-log';
 
 afterEach(() => vi.unstubAllEnvs());
 
 test('the log goes on from day to day, and begins anew when it has grown large', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'log-'));
+  const folder = newFolder('log');
   vi.stubEnv('TMPDIR', folder);
   const file = join(folder, 'tindral-debug.log');
   writeFileSync(file, 'yesterday\n');

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { openFile, readChosenFile, saveFile } from './file-dialogs';
 
 let root: string;
@@ -10,7 +10,7 @@ const answer = (kind: string, value: unknown) =>
   writeFileSync(join(root, 'answers'), JSON.stringify({ kind, answer: value }));
 
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), 'dialogs-'));
+  root = newFolder('dialogs');
   home = join(root, 'home');
   mkdirSync(home);
   vi.stubEnv('HOME', home);
@@ -18,7 +18,6 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllEnvs();
-  rmSync(root, { recursive: true });
 });
 
 test('a text goes where the user says, or nowhere', async () => {

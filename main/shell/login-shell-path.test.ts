@@ -1,10 +1,10 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { readLoginShellPath } from './login-shell-path';
 
-const folder = mkdtempSync(join(tmpdir(), 'shells-'));
+const folder = newFolder('shells');
 
 function shell(name: string, script: string): string {
   const file = join(folder, name);

@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { type LocalServer, startLocalServer } from './renderer-server';
 
 let page: string;
@@ -10,7 +10,7 @@ let portFile: string;
 let server: LocalServer;
 
 beforeAll(async () => {
-  const root = mkdtempSync(join(tmpdir(), 'page-'));
+  const root = newFolder('page');
   page = join(root, 'renderer');
   mkdirSync(join(page, 'assets'), { recursive: true });
   mkdirSync(join(root, 'renderer-private'));
@@ -55,7 +55,7 @@ test.each([
   ['217', 'page-port'],
   ['\0\0\0\0\0', 'page-port.copy'],
 ])('%j in %s does not change the address', async (damaged, name) => {
-  const folder = mkdtempSync(join(tmpdir(), 'port-'));
+  const folder = newFolder('port');
   const file = join(folder, 'page-port');
   const first = await startLocalServer(page, file);
   first.close();

@@ -1,12 +1,12 @@
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { SecretStore, type SystemEncryption } from './secret-store';
 
 let path: string;
 beforeEach(() => {
-  path = join(mkdtempSync(join(tmpdir(), 'secrets-')), 'store.json');
+  path = join(newFolder('secrets'), 'store.json');
   vi.stubEnv('TINDRAL_ENCRYPTION_KEY', 'a key of the environment');
 });
 afterEach(() => {

@@ -1,9 +1,9 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { format } from 'node:util';
 import type { User } from '@supabase/supabase-js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { DEMO_USER, type Services, startServices } from '../../standins/services';
 import { SecretStore } from '../shell/secret-store';
 import { AuthService, type AuthServiceOptions } from './auth-service';
@@ -17,7 +17,7 @@ let auth: AuthService;
 const { email, password } = DEMO_USER;
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'sign-in-'));
+  folder = newFolder('sign-in');
   requests = [];
   services = await serve();
   auth = launch();
@@ -26,7 +26,6 @@ afterEach(async () => {
   vi.restoreAllMocks();
   await auth.logout();
   await services.close();
-  rmSync(folder, { recursive: true });
 });
 
 const serve = (port = 0) =>

@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { DEMO_USER, type Services, startServices } from '../../standins/services';
 import { giveAgentTo } from '../agent/give-agent';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
@@ -20,7 +20,7 @@ const readPrefs = () =>
   JSON.parse(readFileSync(join(getAgentWorkspaceDir(), 'onboarding-prefs.json'), 'utf8'));
 
 beforeEach(async () => {
-  home = mkdtempSync(join(tmpdir(), 'home-'));
+  home = newFolder('home');
   vi.stubEnv('HOME', home);
   requests = [];
   services = await startServices({ log: (line) => requests.push(line) });
@@ -35,7 +35,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await services.close();
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
 });
 
 async function signInDemo() {

@@ -1,15 +1,7 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { getSkill, listSkills } from '.';
 import { exportSkills, importSkills } from './exchange';
 import { createSkill, deleteSkill, updateSkill } from './skill-changes';
@@ -24,12 +16,11 @@ vi.mock('../agent/state-dir', async (original) => ({
 
 let home: string;
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'skills-'));
+  home = newFolder('skills');
   vi.stubEnv('HOME', home);
 });
 afterEach(() => {
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
 });
 
 const create = (name: string, more = {}) =>

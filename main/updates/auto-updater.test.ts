@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { app } from 'electron';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import type { UpdateDownloadProgress } from '../../bridge/updates';
 import { isQuitting, setQuitting } from '../shell/quitting';
 import { AutoUpdater } from './auto-updater';
@@ -155,7 +155,7 @@ test('an installation that fails leaves the application as it was, and can be tr
 });
 
 test('an installed application takes its feed from beside itself, whatever else is named', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'feed-'));
+  const folder = newFolder('feed');
   const [own, other] = [join(folder, 'app-update.yml'), join(folder, 'other.yml')];
   for (const feed of [own, other]) writeFileSync(feed, '');
   const [{ isPackaged }, { resourcesPath }] = [app, process];
@@ -163,7 +163,6 @@ test('an installed application takes its feed from beside itself, whatever else 
     Object.assign(app, { isPackaged });
     Object.assign(process, { resourcesPath });
     vi.unstubAllEnvs();
-    rmSync(folder, { recursive: true });
   });
   vi.stubEnv('TINDRAL_UPDATE_CONFIG', other);
   expect(feedFile()).toBe(other);

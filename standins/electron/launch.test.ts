@@ -1,12 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, readlinkSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { ensureDisplay, type VirtualDisplay } from './display';
 
-const folder = mkdtempSync(join(tmpdir(), 'electron-stand-in-'));
+const folder = newFolder('electron-stand-in');
 const started: ChildProcess[] = [];
 let display: VirtualDisplay | undefined;
 

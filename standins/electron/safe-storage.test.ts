@@ -1,11 +1,10 @@
-import { mkdtempSync, rmSync, statSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { app, safeStorage } from './index';
 
-const folder = mkdtempSync(join(tmpdir(), 'electron-stand-in-'));
-afterAll(() => rmSync(folder, { recursive: true }));
+const folder = newFolder('electron-stand-in');
 
 test("keeps secrets under a key that is the user's alone, and notices a change", () => {
   app.setPath('userData', folder);

@@ -1,11 +1,11 @@
-import { mkdtempSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { BrowserWindow as ElectronWindow } from 'electron';
 import { chromium } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { closeBrowser } from './browser';
 import { ensureDisplay, type VirtualDisplay } from './display';
 import { app, BrowserWindow, clipboard, dialog, ipcMain, protocol, session } from './index';
@@ -13,7 +13,7 @@ import { windowSystem } from './screen';
 import { words, X11Connection } from './x11-connection';
 
 const preload = join(import.meta.dirname, 'preload-fixture.cjs');
-const data = mkdtempSync(join(tmpdir(), 'electron-stand-in-'));
+const data = newFolder('electron-stand-in');
 const pages: Record<string, string> = {
   '/': '<title>First</title><a id="away" href="/away">Away</a><a id="out" href="https://example.test/" target="_blank">Out</a>',
   '/away': '<title>Away</title>',

@@ -1,9 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
 import type { AgentMessageEvent } from '../../bridge/agent';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { GatewayClient } from '../../main/agent/gateway/gateway-client';
 import {
   clearAuthProfileCooldown,
@@ -35,7 +34,7 @@ export async function startAgent(...faults: [Faults, ...Faults[]]) {
     upstreamBaseUrl: services.apiUrl,
     getFreshToken: async () => token,
   });
-  const stateDir = mkdtempSync(join(tmpdir(), 'agent-'));
+  const stateDir = newFolder('agent');
   const port = await freePort();
   const gateways: ChildProcess[] = [];
   let follower = { onReady() {}, onEnd() {} };
@@ -89,7 +88,6 @@ export async function startAgent(...faults: [Faults, ...Faults[]]) {
     host.stop();
     await proxy.stop();
     await services.close();
-    rmSync(stateDir, { recursive: true, force: true });
   });
 
   const messages = (taskId: string) =>

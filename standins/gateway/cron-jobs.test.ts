@@ -1,15 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { type CronJob, CronJobs, cronPatch, newCronJob } from './cron-jobs';
 
 test('a job whose minute passed during a restart runs once, and not hours later', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'cron-'));
+  const folder = newFolder('cron');
   vi.useFakeTimers({ now: new Date('2026-03-06T08:00:00Z') });
   onTestFinished(() => {
     vi.useRealTimers();
-    rmSync(folder, { recursive: true });
   });
   const fired: string[] = [];
   const open = () =>

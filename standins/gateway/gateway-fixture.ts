@@ -1,10 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { onTestFinished, vi } from 'vitest';
+import { onTestFinished } from 'vitest';
 import WebSocket from 'ws';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { skillScripts } from '../../main/agent/gateway/gateway-defaults';
 import { freePort } from '../../scripts/run-app.mjs';
 import { DEMO_USER, type Services, startServices } from '../services';
@@ -106,7 +105,7 @@ export async function signInToken({ supabaseUrl, anonKey }: Services): Promise<s
 /** A gateway in a state directory of its own, whose model and backend are the local services. */
 export async function openGateway(faults: Faults = {}) {
   const services = await startServices({ leadFillMs: 100 });
-  const stateDir = mkdtempSync(join(tmpdir(), 'gateway-'));
+  const stateDir = newFolder('gateway');
   const token = await signInToken(services);
   const skills = join(import.meta.dirname, '../../resources/skills');
   writeConfig(stateDir, services.apiUrl, token, skills);
@@ -122,8 +121,6 @@ export async function openGateway(faults: Faults = {}) {
   onTestFinished(async () => {
     gateway.close();
     await services.close();
-    // The browser needs a moment to close.
-    await vi.waitFor(() => rmSync(stateDir, { recursive: true, force: true }), 10_000);
   });
   return { port: gateway.port, stateDir, services };
 }

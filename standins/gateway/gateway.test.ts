@@ -1,11 +1,11 @@
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { configPath } from './config';
 import { openClient, openGateway } from './gateway-fixture';
 import { History } from './history';
@@ -152,8 +152,7 @@ test('runs a cron job on its minute in session main and hands its answer over', 
 });
 
 test('of a long session a job sends only the last exchanges, each with what its tools answered', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'history-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = newFolder('history');
   const history = new History(folder);
   const result = { type: 'tool_result', tool_use_id: 't', content: 'found' } as const;
   for (const content of ['one', 'two', 'three'])

@@ -1,17 +1,14 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { openClient, PROGRAM, portOf, spawnProgram } from './gateway-fixture';
 
 let stateDir: string;
 beforeEach(() => {
-  stateDir = mkdtempSync(join(tmpdir(), 'gateway-'));
+  stateDir = newFolder('gateway');
 });
-afterEach(() => rmSync(stateDir, { recursive: true, force: true }));
 
 test('says where it listens, serves there and ends when told', async () => {
   const program = spawnProgram(stateDir, 0);

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { readWords } from './command-line';
 import type { AgentConfig } from './config';
 import { listSkills, runSkillScript } from './skills';
@@ -11,7 +11,7 @@ let config: AgentConfig;
 const signal = new AbortController().signal;
 
 beforeEach(() => {
-  root = mkdtempSync(join(tmpdir(), 'skills-'));
+  root = newFolder('skills');
   for (const folder of ['built-in/notes', 'own/notes', 'own/mine']) {
     mkdirSync(join(root, folder), { recursive: true });
     writeFileSync(
@@ -36,7 +36,6 @@ beforeEach(() => {
   process.env.ANTHROPIC_API_KEY = 'secret';
 });
 afterEach(() => {
-  rmSync(root, { recursive: true, force: true });
   delete process.env.ANTHROPIC_API_KEY;
 });
 

@@ -1,16 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { parseWhatsAppStatus } from '../../main/connections/whatsapp-status';
 import type { Faults } from './faults';
 import { WhatsApp } from './whatsapp';
 
 let stateDir: string;
 beforeEach(() => {
-  stateDir = mkdtempSync(join(tmpdir(), 'whatsapp-'));
+  stateDir = newFolder('whatsapp');
 });
-afterEach(() => rmSync(stateDir, { recursive: true }));
 
 const open = (faults: Faults = {}, print: (text: string) => void = () => {}) =>
   new WhatsApp(stateDir, { whatsappLinksAfterMs: 1, ...faults }, print);

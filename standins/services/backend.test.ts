@@ -1,10 +1,10 @@
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { get } from 'node:http';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { DEMO_USER, type Services, type ServicesOptions, startServices } from './index';
 
 let services: Services;
@@ -16,13 +16,12 @@ async function start(options: ServicesOptions = {}) {
 }
 
 beforeEach(async () => {
-  dataDir = mkdtempSync(join(tmpdir(), 'services-'));
+  dataDir = newFolder('services');
   await start();
   token = (await signIn()).access_token;
 });
 afterEach(async () => {
   await services.close();
-  rmSync(dataDir, { recursive: true });
 });
 
 async function signIn() {

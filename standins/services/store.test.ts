@@ -1,20 +1,11 @@
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
 import { openStore } from './store';
 
 test('a large document is kept whole, and others get their turn while it is written', async () => {
-  const directory = mkdtempSync(join(tmpdir(), 'store-'));
-  onTestFinished(() => rmSync(directory, { recursive: true }));
+  const directory = newFolder('store');
   const people = Array.from({ length: 40_000 }, (_, id) => ({ id, note: 'x'.repeat(200) }));
   const value = {
     empty: {},
@@ -37,8 +28,7 @@ test('a large document is kept whole, and others get their turn while it is writ
 });
 
 test('what there is no room for is written as soon as there is', async () => {
-  const directory = mkdtempSync(join(tmpdir(), 'store-'));
-  onTestFinished(() => rmSync(directory, { recursive: true }));
+  const directory = newFolder('store');
   const told = vi.spyOn(console, 'error').mockImplementation(() => {});
   const inItsWay = join(directory, 'notes.json.tmp');
   mkdirSync(inItsWay);
@@ -53,8 +43,7 @@ test('what there is no room for is written as soon as there is', async () => {
 test.each(['{"half', '', 'null'])(
   'a file that holds %j is put aside, and begun anew',
   async (text) => {
-    const directory = mkdtempSync(join(tmpdir(), 'store-'));
-    onTestFinished(() => rmSync(directory, { recursive: true }));
+    const directory = newFolder('store');
     vi.spyOn(console, 'error').mockImplementation(() => {});
     writeFileSync(join(directory, 'notes.json'), text);
     const store = openStore(directory);

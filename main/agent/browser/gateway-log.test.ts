@@ -1,7 +1,7 @@
-import { appendFileSync, linkSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { appendFileSync, linkSync, statSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { GatewayLog } from './gateway-log';
 
 const start = (call: string) =>
@@ -15,7 +15,7 @@ const todaysFile = () => join(folder, `moltbot-${new Date().toISOString().slice(
 const write = (text: string) => appendFileSync(todaysFile(), text);
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
-  folder = mkdtempSync(join(tmpdir(), 'log-'));
+  folder = newFolder('log');
   heard = [];
   const reader = {
     onToolStart: (...call: string[]) => heard.push(call.join(' ')),
@@ -26,7 +26,6 @@ beforeEach(() => {
 afterEach(() => {
   log.stop();
   vi.useRealTimers();
-  rmSync(folder, { recursive: true });
 });
 
 /** Looks until the log says so. */

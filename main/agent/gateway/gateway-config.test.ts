@@ -1,15 +1,7 @@
-import {
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import type { AuthProxyHandle } from '../model-proxy/local-proxy';
 import { editJsonFile } from '../state-file';
 import {
@@ -39,11 +31,10 @@ const lostKey: OwnKey = { isOn: () => true, read: () => null };
 
 let dir: string;
 beforeEach(() => {
-  dir = mkdtempSync(join(tmpdir(), 'gateway-config-'));
+  dir = newFolder('gateway-config');
   mkdirSync(join(dir, 'agents/main/agent'), { recursive: true });
   mkdirSync(join(dir, 'agents/main/sessions'), { recursive: true });
 });
-afterEach(() => rmSync(dir, { recursive: true }));
 
 const moltbot = () => join(dir, 'moltbot.json');
 const profilesFile = () => join(dir, 'agents/main/agent/auth-profiles.json');

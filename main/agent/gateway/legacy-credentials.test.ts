@@ -1,11 +1,11 @@
-import { existsSync, mkdtempSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { migrateLegacyGatewayAuth } from './legacy-credentials';
 
 function workspaceWith(profiles: unknown) {
-  const workspace = mkdtempSync(join(tmpdir(), 'workspace-'));
+  const workspace = newFolder('workspace');
   const file = join(workspace, 'auth-profiles.json');
   writeFileSync(join(workspace, 'token'), 'old');
   writeFileSync(file, JSON.stringify(profiles));

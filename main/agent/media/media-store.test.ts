@@ -1,8 +1,8 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { app } from 'electron';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { answerMediaRequest } from './media-scheme';
 import { downloadMedia, getMediaDir, resolveMedia, saveMedia } from './media-store';
 
@@ -20,11 +20,10 @@ const photo = Buffer.from(
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'media-'));
+  folder = newFolder('media');
   app.setPath('userData', folder);
   app.setPath('downloads', join(folder, 'Downloads'));
 });
-afterEach(() => rmSync(folder, { recursive: true }));
 
 test('equal files are stored once, whatever they come as, and nothing else is reached', async () => {
   const saved = saveMedia(png, 'image/png');

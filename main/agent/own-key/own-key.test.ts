@@ -1,8 +1,8 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { app, safeStorage } from 'electron';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import {
   clearByokConfig,
   getByokApiKey,
@@ -11,9 +11,8 @@ import {
   setByokConfig,
 } from './own-key';
 
-const folder = mkdtempSync(join(tmpdir(), 'own-key-'));
+const folder = newFolder('own-key');
 beforeAll(() => app.setPath('userData', folder));
-afterAll(() => rmSync(folder, { recursive: true }));
 
 test('the own key is kept encrypted until it is cleared', () => {
   const system = vi.spyOn(safeStorage, 'isEncryptionAvailable').mockReturnValue(true);

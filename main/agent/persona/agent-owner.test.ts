@@ -1,16 +1,14 @@
 import {
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
-  rmSync,
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { writeFileWhole } from '../../shell/write-file';
 import { giveAgentTo } from '../give-agent';
 import {
@@ -34,13 +32,12 @@ vi.mock('node:fs', async (importOriginal) => {
 
 let home: string;
 beforeEach(() => {
-  home = mkdtempSync(join(tmpdir(), 'home-'));
+  home = newFolder('home');
   vi.stubEnv('HOME', home);
   vi.stubEnv('XDG_CONFIG_HOME', undefined);
 });
 afterEach(() => {
   vi.unstubAllEnvs();
-  rmSync(home, { recursive: true });
 });
 
 const ada = { id: 'ada-1', email: 'ada@example.com', firstName: 'Ada' };

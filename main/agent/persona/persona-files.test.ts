@@ -1,16 +1,15 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import type { CompleteProfile } from '../../../bridge/user';
 import { buildAutonomyDirective } from './autonomy';
 import { applyOnboardingPrefs, applyOutreachSettings, initializeBootstrap } from './persona-files';
 
 let dir: string;
 beforeEach(() => {
-  dir = mkdtempSync(join(tmpdir(), 'persona-'));
+  dir = newFolder('persona');
 });
-afterEach(() => rmSync(dir, { recursive: true }));
 const read = (name: string) => readFileSync(join(dir, name), 'utf8');
 
 const user = { id: '1', email: 'ada@example.com', firstName: 'Ada$&', lastName: '' };

@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { RouterTurn } from '../../../bridge/agent';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { classifyMessage, toMessages } from './chat-router';
 import { formatSkillCatalog } from './chat-router-prompt';
 import { buildManifest } from './skill-manifest';
@@ -71,7 +71,7 @@ test('the history begins with the user, takes turns, and is cut', () => {
 });
 
 test('the catalogue lists the skills that say what they are', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'skills-'));
+  const folder = newFolder('skills');
   const skills = {
     'b-mail': "---\r\n# note\r\nname: 'Mail'\r\ndescription: Sends: mail\r\n---\r\n",
     'a-leads': '---\nname: Leads\ndescription: "Finds leads"\ncategory: Sales\n---\nname: no',
@@ -85,5 +85,4 @@ test('the catalogue lists the skills that say what they are', () => {
   expect(formatSkillCatalog(buildManifest(folder))).toBe(
     '- a-leads: Leads — Finds leads (Sales)\n- b-mail: Mail — Sends: mail',
   );
-  rmSync(folder, { recursive: true });
 });

@@ -1,9 +1,9 @@
-import { appendFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { appendFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { MeetingDetectionConfig, RecordingState } from '../../../bridge/meetings';
 import { FakeClock } from '../../../bridge/shared/clock-fixture';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { MeetingFinder } from './meeting-finder';
 import { MicDetector } from './mic-detector';
 
@@ -124,8 +124,7 @@ test('the end of one meeting does not stop the recording of the next', async () 
 });
 
 test('the microphone tells of meetings that nothing else shows, and of their end', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'helper-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = newFolder('helper');
   const [helper, reports] = [join(folder, 'audio-monitor'), join(folder, 'reports')];
   writeFileSync(helper, `#!/bin/sh\nexec tail -n +1 -f '${reports}'\n`, { mode: 0o755 });
   writeFileSync(reports, 'no JSON\n{"mic":"inactive"}\n\n{"mic":"active"}\n{"mic":"inact');

@@ -1,12 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { DetectionSettings } from './settings';
 
 test('only the switches it knows are read and kept', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'detection-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = newFolder('detection');
   const file = join(folder, 'config.json');
   const open = () => new DetectionSettings(() => file);
 

@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { app } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BridgeRequests } from '../../../bridge';
 import type { RecordingTrack, TranscriptSegment } from '../../../bridge/meetings';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { madeUpCall, speakCall } from '../../../standins/electron/made-up-call';
 import { createApiClient, TindralApiClient } from '../../backend/api-client';
 import { registerRecordingChannels } from './channels';
@@ -39,7 +39,7 @@ let folder: string;
 let sound: Record<RecordingTrack | 'both', Uint8Array>;
 
 beforeAll(async () => {
-  folder = mkdtempSync(join(tmpdir(), 'recording-'));
+  folder = newFolder('recording');
   vi.stubEnv('TINDRAL_WHISPER_DIR', join(import.meta.dirname, '../../../standins/whisper'));
   app.setPath('userData', folder);
   registerRecordingChannels();
@@ -56,7 +56,6 @@ beforeAll(async () => {
 });
 afterAll(() => {
   vi.unstubAllEnvs();
-  rmSync(folder, { recursive: true });
 });
 
 const WORDS = /good morning.*very well.*thirty people.*your budget.*thousand/;

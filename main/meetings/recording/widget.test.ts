@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { app, screen } from 'electron';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { widgetPlace } from './widget';
 
 test.each([
@@ -12,8 +12,7 @@ test.each([
   // A screen that has been unplugged: nobody could reach the stop button there.
   ['{"x": 2000, "y": 20}', { x: 1358, y: 362 }],
 ])('left at %s, the widget opens at %j', (saved, place) => {
-  const folder = mkdtempSync(join(tmpdir(), 'widget-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = newFolder('widget');
   app.setPath('userData', folder);
   if (saved !== 'nothing') writeFileSync(join(folder, 'widget-position.json'), saved);
   const display = {

@@ -1,9 +1,10 @@
 import { execFile } from 'node:child_process';
 import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { skillScripts } from '../../main/agent/gateway/gateway-defaults';
@@ -30,6 +31,15 @@ async function runWith(env: NodeJS.ProcessEnv, script: string, ...args: string[]
   const { stdout } = await promisify(execFile)(process.execPath, [file, ...args], { env });
   const [record, signal] = stdout.split(/\n(?=<<)/);
   return { result: JSON.parse(record!), signal: signal?.trim() };
+}
+
+/** What a program finds in its environment when the backend answers like this. */
+async function answering(answer: RequestListener) {
+  const server = createServer(answer).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  return { ...env, TINDRAL_BACKEND_URL: `http://127.0.0.1:${port}` };
 }
 
 test('a search gives a dataset, whose rows can be read, extended and enriched', async () => {
@@ -107,6 +117,48 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
     emails_sent: 0,
     not_contacted: 24,
   });
+});
+
+test.each([
+  ['Hi', '100', '150 people would get a message'],
+  ['Hi {{first name}}', '150', 'would be sent as it stands'],
+])(
+  'with the message "%s", %s people and 150 waiting, nobody is written to',
+  async (message, people, why) => {
+    const changes: string[] = [];
+    const campaign = {
+      channel: 'email',
+      status: 'draft',
+      email_subject: 'Hi',
+      email_body: message,
+    };
+    const waiting = Array(150).fill({ status: 'enrolled', email: 'ada@example.com' });
+    const backend = await answering(({ method, url = '' }, response) => {
+      if (method !== 'GET') changes.push(url);
+      const page = new URL(url, 'http://x').searchParams;
+      const from = Number(page.get('offset'));
+      const recipients = waiting.slice(from, from + Number(page.get('limit')));
+      response.end(JSON.stringify({ ...campaign, recipients, total: waiting.length }));
+    });
+    const start = ['start', '--id', 'c', '--people', people];
+    const started = runWith(backend, 'tindral-campaigns/campaigns-query.mjs', ...start);
+    await expect(started).rejects.toThrow(why);
+    expect(changes).toEqual([]);
+  },
+);
+
+test('one person of each company is taken into a campaign, or as many as was asked for', async () => {
+  const most: number[] = [];
+  const backend = await answering(async (request, response) => {
+    if (request.method === 'POST') most.push(JSON.parse(await text(request)).max_per_company);
+    const columns = [{ name: 'Email' }];
+    const rows = [{ data: { Email: 'ada@example.com' } }];
+    response.end(JSON.stringify({ channel: 'email', status: 'draft', columns, rows }));
+  });
+  const enroll = ['enroll', '--id', 'c', '--table-id', NO_TABLE, '--address-column', 'Email'];
+  for (const more of [[], ['--per-company', '3']])
+    await runWith(backend, 'tindral-campaigns/campaigns-query.mjs', ...enroll, ...more);
+  expect(most).toEqual([1, 3]);
 });
 
 test('the calendar tells of a day, and takes events in local time', async () => {
@@ -219,16 +271,13 @@ test.each([
   ['a lost answer to a change', 0, "isn't known whether this was done"],
   ['a failure behind the backend', 502, "isn't known whether this was done"],
   ['a refusal', 422, 'refused this (HTTP 422): Not now'],
+  ['a refusal that looks like an answer', 200, 'refused this (HTTP 200): Not now'],
 ])('%s is told as that', async (_, status, why) => {
-  const server = createServer((request, response) => {
+  const lost = await answering((request, response) => {
     if (!status) return void request.socket.destroy();
-    response.writeHead(status).end('{"message":"Not now"}');
-  }).listen(0, '127.0.0.1');
-  onTestFinished(() => void server.close());
-  await once(server, 'listening');
-  const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+    response.writeHead(status).end('{"success":false,"message":"Not now"}');
+  });
   const to = ['--url', 'https://www.linkedin.com/in/ada-example', '--message', 'Hello'];
-  const lost = { ...env, TINDRAL_BACKEND_URL: base };
   const sent = runWith(lost, 'tindral-linkedin-outreach/linkedin-query.mjs', 'send-message', ...to);
   await expect(sent).rejects.toThrow(why);
 });

@@ -80,9 +80,8 @@ test('an account is added once, found again and keeps what happened', async () =
 });
 
 test('a campaign is drafted and filled, and starts only for as many people as was agreed', async () => {
-  const campaigns = 'tindral-campaigns/campaigns-query.mjs';
   const draft = (...text: string[]) =>
-    run(campaigns, 'draft', '--name', 'Try', '--subject', 'Hi', '--message', ...text);
+    run(CAMPAIGNS, 'draft', '--name', 'Try', '--subject', 'Hi', '--message', ...text);
   await expect(draft('Hi {{first name}}')).rejects.toThrow('"{{first name}}" would be sent as it');
   const limits = ['--per-day', '20', '--hours', '10:00-16:00'];
   const { id } = (await draft('Hi {{ first_name }},\n\n1 < 2 {{sender_name}}', ...limits)).result;
@@ -90,14 +89,14 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
   const { datasets } = (await run(leads, 'tables', '--query', 'RevOps leaders')).result;
   const enroll = (column: string, ...map: string[]) => {
     const dataset = ['--table-id', datasets[0].id, '--address-column', column];
-    return run(campaigns, 'enroll', '--id', id, ...dataset, ...map);
+    return run(CAMPAIGNS, 'enroll', '--id', id, ...dataset, ...map);
   };
   await expect(enroll('Company')).rejects.toThrow('"Company" holds no e-mail addresses');
   await expect(enroll('Mail')).rejects.toThrow('no column "Mail". The columns are: Name,');
   await expect(enroll('Email')).rejects.toThrow('The message has {{first_name}}');
   const enrolled = await enroll('Email', '--map', 'first_name=Name');
   expect(enrolled.result).toMatchObject({ enrolled_count: 24, rows_without_address: 2 });
-  const shown = (await run(campaigns, 'show', '--id', id)).result;
+  const shown = (await run(CAMPAIGNS, 'show', '--id', id)).result;
   expect(shown.campaign).toMatchObject({
     email_body: '<p>Hi {{first_name}},</p><p>1 &lt; 2 {{sender_name}}</p>',
     daily_limit: 20,
@@ -105,14 +104,14 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
     timezone: Intl.DateTimeFormat().resolvedOptions().timeZone,
   });
 
-  const start = (people: string) => run(campaigns, 'start', '--id', id, '--people', people);
+  const start = (people: string) => run(CAMPAIGNS, 'start', '--id', id, '--people', people);
   await expect(start('24')).rejects.toThrow(
     "23 people would get a message, and 1 can't be reached",
   );
-  expect((await run(campaigns, 'list')).result.campaigns[0]).toMatchObject({ status: 'draft' });
+  expect((await run(CAMPAIGNS, 'list')).result.campaigns[0]).toMatchObject({ status: 'draft' });
   expect(await start('23')).toMatchObject({ result: { people: 23 }, signal: undefined });
   await expect(enroll('Email', '--map', 'first_name=Name')).rejects.toThrow('Pause it');
-  expect((await run(campaigns, 'pause', '--id', id)).result).toEqual({
+  expect((await run(CAMPAIGNS, 'pause', '--id', id)).result).toEqual({
     paused: true,
     emails_sent: 0,
     not_contacted: 24,
@@ -120,32 +119,39 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
 });
 
 test.each([
-  ['Hi', '100', '150 people would get a message'],
-  ['Hi {{first name}}', '150', 'would be sent as it stands'],
-])(
-  'with the message "%s", %s people and 150 waiting, nobody is written to',
-  async (message, people, why) => {
-    const changes: string[] = [];
-    const campaign = {
-      channel: 'email',
-      status: 'draft',
-      email_subject: 'Hi',
-      email_body: message,
-    };
-    const waiting = Array(150).fill({ status: 'enrolled', email: 'ada@example.com' });
-    const backend = await answering(({ method, url = '' }, response) => {
-      if (method !== 'GET') changes.push(url);
-      const page = new URL(url, 'http://x').searchParams;
-      const from = Number(page.get('offset'));
-      const recipients = waiting.slice(from, from + Number(page.get('limit')));
-      response.end(JSON.stringify({ ...campaign, recipients, total: waiting.length }));
-    });
-    const start = ['start', '--id', 'c', '--people', people];
-    const started = runWith(backend, 'tindral-campaigns/campaigns-query.mjs', ...start);
-    await expect(started).rejects.toThrow(why);
-    expect(changes).toEqual([]);
-  },
-);
+  ['Hi', 'draft', '100', '150 people would get a message', []],
+  ['Hi {{first name}}', 'draft', '150', 'would be sent as it stands', []],
+  ['Hi', 'draft', '150', '"people":150', ['/campaigns/c/execute']],
+  ['Hi', 'paused', '150', '"people":150', ['/campaigns/c/resume']],
+])('150 wait for "%s" in a %s: started for %s, it says %s', async (...given) => {
+  const [email_body, status, people, said, changes] = given;
+  const changed: string[] = [];
+  const campaign = { channel: 'email', status, email_subject: 'Hi', email_body };
+  const waiting = Array(150).fill({ status: 'enrolled', email: 'ada@example.com' });
+  const backend = await answering(({ method, url = '' }, response) => {
+    if (method !== 'GET') changed.push(url);
+    const page = new URL(url, 'http://x').searchParams;
+    const from = Number(page.get('offset'));
+    const recipients = waiting.slice(from, from + Number(page.get('limit')));
+    response.end(JSON.stringify({ ...campaign, recipients, total: waiting.length }));
+  });
+  const outcome = await runWith(backend, CAMPAIGNS, 'start', '--id', 'c', '--people', people).then(
+    ({ result }) => JSON.stringify(result),
+    ({ message }) => message,
+  );
+  expect(outcome).toContain(said);
+  expect(changed).toEqual(changes);
+});
+
+test('a draft whose time zone could not be set is there all the same, and is not made twice', async () => {
+  const backend = await answering(({ method }, response) => {
+    response.writeHead(method === 'PATCH' ? 503 : 200);
+    response.end('{"id":"c","timezone":"Nowhere"}');
+  });
+  const draft = ['draft', '--name', 'Try', '--subject', 'Hi', '--message', 'Hello'];
+  const { result } = await runWith(backend, CAMPAIGNS, ...draft);
+  expect(result).toMatchObject({ id: 'c', hours_in: 'Nowhere' });
+});
 
 test('one person of each company is taken into a campaign, or as many as was asked for', async () => {
   const most: number[] = [];
@@ -157,7 +163,7 @@ test('one person of each company is taken into a campaign, or as many as was ask
   });
   const enroll = ['enroll', '--id', 'c', '--table-id', NO_TABLE, '--address-column', 'Email'];
   for (const more of [[], ['--per-company', '3']])
-    await runWith(backend, 'tindral-campaigns/campaigns-query.mjs', ...enroll, ...more);
+    await runWith(backend, CAMPAIGNS, ...enroll, ...more);
   expect(most).toEqual([1, 3]);
 });
 
@@ -240,6 +246,7 @@ test('every command that a skill names is one that its program takes', async () 
 }, 60_000);
 
 const LEADS = 'tindral-leads/leads-query.mjs';
+const CAMPAIGNS = 'tindral-campaigns/campaigns-query.mjs';
 const ACCOUNTS = 'tindral-accounts/accounts-query.mjs';
 const CALENDAR = 'tindral-meetings/calendar-query.mjs';
 const NO_TABLE = '00000000-0000-4000-8000-000000000000';
@@ -249,6 +256,7 @@ test.each([
   [LEADS, ['generate'], '--query is missing'],
   [LEADS, ['generate', '--query', 'x', '--count', '900'], 'from 1 to 500'],
   [LEADS, ['generate', '--query', 'x', '--region', 'EU'], 'Its options are: --query, --type'],
+  [LEADS, ['generate', '--query', 'x', '--query', 'y'], '--query is there twice'],
   [LEADS, ['rows', '--table-id', NO_TABLE], 'Dataset not found'],
   [ACCOUNTS, ['create', '--name', 'Bob', '--domain', 'northfold.example'], 'belongs to a company'],
   [

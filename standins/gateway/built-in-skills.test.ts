@@ -227,6 +227,11 @@ test('LinkedIn messages go out with a receipt, and tell how far a round of them 
   await expect(run(linkedIn, 'send-connection', ...to.slice(0, 2), ...long)).rejects.toThrow('300');
   const wrong = run(linkedIn, 'send-message', '--url', 'https://evil.example/in/x', ...to.slice(2));
   await expect(wrong).rejects.toThrow('address of a LinkedIn profile');
+  // Told only once it is sent, it would be sent again. Nobody is signed in here.
+  for (const command of ['send-message', 'send-connection'])
+    await expect(
+      runWith({}, linkedIn, command, ...to, '--number', '5', '--of', '4'),
+    ).rejects.toThrow('--number must be a whole number from 1 to 4');
 });
 
 test('every command that a skill names is one that its program takes', async () => {

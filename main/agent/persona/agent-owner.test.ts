@@ -10,6 +10,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newFolder } from '../../../bridge/shared/folder-fixture';
 import { writeFileWhole } from '../../shell/write-file';
+import * as gateway from '../gateway/gateway-process';
 import { giveAgentTo } from '../give-agent';
 import {
   getAgentWorkspaceDir,
@@ -50,7 +51,10 @@ test('the next user gets an agent that knows nothing of the last, who finds thei
   expect(await giveAgentTo(ada)).toBe(true);
   expect(await giveAgentTo(ada)).toBe(false);
   applyOnboardingPrefs(getAgentWorkspaceDir(), { name: 'Ada', autonomyLevel: 'independent' });
-  writeFileSync(path('MEMORY.md'), 'Ada sells boats');
+  // The gateway may write until it has ended.
+  vi.spyOn(gateway, 'stopAgent').mockImplementationOnce(async () => {
+    writeFileSync(path('MEMORY.md'), 'Ada sells boats');
+  });
   const profile = { key: 'sk-ant-ada' };
   writeFileSync(
     path('auth-profiles.json'),

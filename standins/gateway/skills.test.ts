@@ -5,6 +5,8 @@ import { newFolder } from '../../bridge/shared/folder-fixture';
 import { readWords } from './command-line';
 import type { AgentConfig } from './config';
 import { listSkills, runSkillScript } from './skills';
+import { runCommand } from './tools/skills';
+import type { ToolContext } from './tools/tool';
 
 let root: string;
 let config: AgentConfig;
@@ -57,6 +59,24 @@ test.each([
 ])('does not run %s, and keeps its path to itself', async (file) => {
   const run = async () => runSkillScript(listSkills(config), join(root, file), [], {}, signal);
   await expect(run).rejects.toThrow(/^(?!.*skills-).*(no program|not a file) of/);
+});
+
+test.each([
+  ['node "$TINDRAL_NOTES_CLI" say', '["say"],"secret"'],
+  ['node "$TINDRAL_NOTES_CLI" "$TINDRAL_PROXY_SECRET"', 'A shell would replace'],
+  ['node built-in/notes/tell.mjs', 'Only programs of the skills'],
+  ['node -e 1 "$TINDRAL_NOTES_CLI"', 'Only programs of the skills'],
+  ['sh "$TINDRAL_NOTES_CLI"', 'Only programs of the skills'],
+])('asked for %j, the agent reads %s', async (command, answer) => {
+  const env = {
+    TINDRAL_NOTES_CLI: join(root, 'built-in/notes/tell.mjs'),
+    TINDRAL_PROXY_SECRET: 'secret',
+    GIVEN: 'secret',
+  };
+  const context = { skills: listSkills(config), env } as unknown as ToolContext;
+  const run = runCommand.prepare({ command }, context).run(signal);
+  const { text } = await run.catch(({ message }) => ({ text: message }));
+  expect(text).toContain(answer);
 });
 
 test.each([

@@ -35,6 +35,8 @@ export interface UnfinishedRecording {
   /** Nothing until the backend knows the meeting. */
   meetingId: string | null;
   isRecording: boolean;
+  /** No notes are made of it unless the user asks for them. */
+  isGivenUp: boolean;
 }
 
 export interface RecordingState {
@@ -122,6 +124,7 @@ export const meetings = {
     ),
     /** No notes are to be made of this one any more. */
     giveUp: request('meetings:recording:giveUp', sig<(recordingId: string) => void>()),
+    takeUp: request('meetings:recording:takeUp', sig<(recordingId: string) => void>()),
     showWidget: request('meetings:recording:showWidget', sig<() => void>()),
     hideWidget: request('meetings:recording:hideWidget', sig<() => void>()),
     /** From 0 to 1. */

@@ -1,4 +1,5 @@
-import { mkdir, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdir, open, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { app } from 'electron';
 import type { RecordingState, RecordingTrack } from '../../../bridge/meetings';
@@ -22,6 +23,8 @@ export const getRecordingsDirPath = (meetingId: string) => join(recordingsRoot()
 
 /** Says whose recording a folder holds, for as long as notes are to be made of it. */
 const OWNER = 'owner';
+/** The same once nobody wants notes of it. */
+const GIVEN_UP = 'given-up';
 
 /** Yields the folder that the recording goes to. */
 export async function startCapture(meetingId: string, userId: string): Promise<string> {
@@ -126,19 +129,30 @@ function logTime(path: string, { length }: Uint8Array, begun: number): void {
 }
 
 /** The user's recordings that are not written down yet, the running one included. */
-export async function listUnfinished(userId: string): Promise<string[]> {
+export const listUnfinished = (userId: string) => recordingsOf(userId, OWNER);
+
+export const listGivenUp = (userId: string) => recordingsOf(userId, GIVEN_UP);
+
+async function recordingsOf(userId: string, mark: string): Promise<string[]> {
   const meetings = await readdir(recordingsRoot()).catch((): string[] => []);
   const owners = await Promise.all(
     meetings.map((meeting) =>
-      readFile(join(getRecordingsDirPath(meeting), OWNER), 'utf8').catch(() => null),
+      readFile(join(getRecordingsDirPath(meeting), mark), 'utf8').catch(() => null),
     ),
   );
   return meetings.filter((_, index) => owners[index] === userId);
 }
 
 /** No notes are to be made of a recording any more. Its sound stays. */
-export async function giveUp(meetingId: string): Promise<void> {
-  await rm(join(getRecordingsDirPath(meetingId), OWNER), { force: true });
+export const giveUp = (meetingId: string) => changeMark(meetingId, OWNER, GIVEN_UP);
+
+/** Its notes are wanted after all. */
+export const takeUp = (meetingId: string) => changeMark(meetingId, GIVEN_UP, OWNER);
+
+async function changeMark(meetingId: string, from: string, to: string): Promise<void> {
+  const folder = getRecordingsDirPath(meetingId);
+  // One that has its notes is gone.
+  if (existsSync(join(folder, from))) await rename(join(folder, from), join(folder, to));
 }
 
 /** What was said in a meeting is for this user's eyes only. */

@@ -12,10 +12,12 @@ import {
   getRecordingState,
   giveUp,
   listChunkPathsForMeeting,
+  listGivenUp,
   listUnfinished,
   recordingsRoot,
   startCapture,
   stopCapture,
+  takeUp,
   writeAudioChunk,
 } from './audio-files';
 import { transcribeRecording } from './final-transcript';
@@ -54,6 +56,7 @@ export function registerRecordingChannels(): void {
   );
   handle('meetings:recording:listUnfinished', unfinished);
   handle('meetings:recording:giveUp', (recordingId) => giveUp(idOf(recordingId)));
+  handle('meetings:recording:takeUp', (recordingId) => takeUp(idOf(recordingId)));
   handle('meetings:recording:showWidget', showRecordingWidget);
   handle('meetings:recording:hideWidget', hideRecordingWidget);
   registerWidgetChannels();
@@ -115,11 +118,17 @@ async function start(recordingId: string, meeting: NewMeeting): Promise<Started>
 
 async function unfinished() {
   const { meetingId: current } = getRecordingState();
-  return (await listUnfinished(userId())).map((recordingId) => ({
+  const describe = (recordingId: string, isGivenUp: boolean) => ({
     recordingId,
     meetingId: meetingIdOf(recordingId),
     isRecording: recordingId === current,
-  }));
+    isGivenUp,
+  });
+  const user = userId();
+  return [
+    ...(await listUnfinished(user)).map((id) => describe(id, false)),
+    ...(await listGivenUp(user)).map((id) => describe(id, true)),
+  ];
 }
 
 function stop() {

@@ -136,7 +136,7 @@ test('without its tracks, all of the mixed recording is written down', async () 
 
 test('a recording waits for its notes, for its own user, until it is given up', async () => {
   const unfinished = () => ask('meetings:recording:listUnfinished');
-  const kept = { recordingId: A, meetingId: null };
+  const kept = { recordingId: A, meetingId: null, isGivenUp: false };
   await record(A);
   await sendTrack('mic', 1);
   expect(await unfinished()).toContainEqual({ ...kept, isRecording: true });
@@ -146,8 +146,10 @@ test('a recording waits for its notes, for its own user, until it is given up', 
   expect(await unfinished()).toEqual([]);
   user.id = 'ada';
   await ask('meetings:recording:giveUp', A);
-  expect((await unfinished()).map(({ recordingId }) => recordingId)).not.toContain(A);
+  expect(await unfinished()).toContainEqual({ ...kept, isRecording: false, isGivenUp: true });
   expect(await ask('meetings:recording:listChunks', A)).toHaveLength(1);
+  await ask('meetings:recording:takeUp', A);
+  expect(await unfinished()).toContainEqual({ ...kept, isRecording: false });
 });
 
 test('the backend hears of a meeting once, late if it has to; older recordings bear its id', async () => {
@@ -169,6 +171,7 @@ test('the backend hears of a meeting once, late if it has to; older recordings b
     recordingId: A,
     meetingId: A,
     isRecording: false,
+    isGivenUp: false,
   });
 });
 

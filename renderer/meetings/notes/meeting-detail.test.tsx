@@ -51,11 +51,12 @@ function open(notes: unknown[], unfinished: UnfinishedRecording[] = []) {
 test.each([
   ['nothing was said', [], 'Nothing was transcribed'],
   ['it is still recorded', [{ isRecording: true }], 'when the recording ends'],
+  ['it was given up', [{ isRecording: false, isGivenUp: true }], 'on this computer.Make notes'],
   ['its words could not be saved', [{ isRecording: false }], 'when Tindral next starts'],
 ])('a meeting without a transcript says why: %s', async (_, unfinished, reason) => {
   await open(
     [],
-    unfinished.map((one) => ({ recordingId: 'r', meetingId: 'm', ...one })),
+    unfinished.map((one) => ({ recordingId: 'r', meetingId: 'm', isGivenUp: false, ...one })),
   ).reads(reason);
 });
 

@@ -17,7 +17,7 @@ import { formatTime } from '../calendar/times';
 import type { MeetingEdits } from '../data/meeting-edits';
 import { useMakeNotes, useMeeting, useUnfinishedRecording } from '../data/queries';
 import type { MeetingRecord } from '../data/records';
-import { useRecording } from '../recording/use-recording';
+import { useRecorder, useRecording } from '../recording/use-recording';
 import { AiNotesView } from './ai-notes-view';
 import { formatAiForCopy, formatTranscriptForCopy } from './copy-formats';
 import { relativeDate } from './days';
@@ -165,9 +165,24 @@ function AskForm({ meeting }: { meeting: MeetingRecord }) {
 function NoNotes({ id, segments }: { id: string; segments: TranscriptSegment[] }) {
   const make = useMakeNotes(id);
   const unfinished = useUnfinishedRecording(id);
+  const recorder = useRecorder();
   const isProcessing = useRecording(({ processingStage }) => processingStage !== null);
   if (segments.length === 0) {
     if (unfinished.isPending) return null;
+    if (unfinished.data?.isGivenUp && !isProcessing) {
+      const { recordingId } = unfinished.data;
+      return (
+        <EmptyState
+          icon={Sparkles}
+          title="No notes"
+          text="Nothing was transcribed of this meeting. Its sound is kept on this computer."
+        >
+          <Button variant="primary" onClick={() => void recorder.value.makeNotes(recordingId)}>
+            Make notes
+          </Button>
+        </EmptyState>
+      );
+    }
     const text = unfinished.data
       ? whenNotesCome(unfinished.data, isProcessing)
       : 'Nothing was transcribed of this meeting.';

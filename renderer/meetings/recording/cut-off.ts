@@ -33,7 +33,8 @@ export function finishCutOff(makeNotes: (recordingId: string) => Promise<void>):
   };
   recording
     .listUnfinished()
-    .then((all) => finish(all.filter((one) => !one.isRecording).map((one) => one.recordingId)))
+    .then((all) => all.filter(({ isRecording, isGivenUp }) => !isRecording && !isGivenUp))
+    .then((left) => finish(left.map(({ recordingId }) => recordingId)))
     .catch((error) => console.error('[RecordingContext] Old recordings not found:', error));
   return () => {
     isOver = true;

@@ -162,7 +162,10 @@ test('what a full disk can not take at the end waits until there is room', async
 
 test('what was cut off becomes notes at the next start, once the backend is there', async () => {
   bridge.recording.listUnfinished.mockResolvedValue(
-    ['cut', 'saved'].map((id) => ({ recordingId: id, meetingId: id, isRecording: false })),
+    ['cut', 'saved', 'given up'].map((id) => ({
+      ...{ recordingId: id, meetingId: id, isRecording: false },
+      isGivenUp: id === 'given up',
+    })),
   );
   const answers = apiProxy.getMockImplementation()!;
   apiProxy.mockImplementation(async (method, path, body) => {

@@ -63,11 +63,11 @@ export class MeetingRecorder {
 
   constructor(private readonly capture = captureSound) {
     const { startRecording, stopRecording, stopAndTranscribe } = this;
-    const { cancelProcessing, pauseRecording, resumeRecording } = this;
+    const { cancelProcessing, makeNotes, pauseRecording, resumeRecording } = this;
     this.now = new Observable({
       ...NOOP_RECORDING,
       ...{ startRecording, stopRecording, stopAndTranscribe },
-      ...{ cancelProcessing, pauseRecording, resumeRecording },
+      ...{ cancelProcessing, makeNotes, pauseRecording, resumeRecording },
       dismissError: () => this.set({ error: null }),
     });
   }
@@ -287,6 +287,12 @@ export class MeetingRecorder {
   };
 
   private readonly cancelProcessing = () => this.notes.cancelShown();
+
+  private readonly makeNotes = async (recordingId: string) => {
+    this.set({ error: null });
+    await window.api.meetings.recording.takeUp(recordingId);
+    await this.notes.make(recordingId, false);
+  };
 
   private readonly warnings = new Set<string>();
 

@@ -6,6 +6,7 @@ const DONE_MS = 1_500;
 
 /** Notes that are being made of a recording. */
 interface Job {
+  recordingId: string;
   /** One that was replaced by the next recording can't be given up, only hidden. */
   isBackground: boolean;
   isCancelled: boolean;
@@ -25,32 +26,31 @@ export class NoteJobs {
   ) {}
 
   async make(recordingId: string, isBackground: boolean): Promise<void> {
-    const job: Job = { isBackground, isCancelled: false };
+    const job: Job = { recordingId, isBackground, isCancelled: false };
     const isCancelled = () => this.isClosed() || (job.isCancelled && !isBackground);
     try {
       await makeNotes(recordingId, (stage) => this.show(job, stage), isCancelled);
-      if (!isCancelled()) {
-        this.show(job, 'done');
-        setTimeout(() => this.show(job, null), DONE_MS);
-        return;
-      }
+      if (isCancelled()) return;
+      this.show(job, 'done');
+      setTimeout(() => this.show(job, null), DONE_MS);
     } catch (error) {
       console.error('[RecordingContext] Transcription pipeline failed:', error);
       this.show(job, null);
-      if (!isCancelled()) {
-        const isHopeless = error instanceof NothingSaid;
-        const kept = 'The audio was kept on this computer';
-        const next = isHopeless ? '.' : ', and is tried again when Tindral next starts.';
-        const reason = errorText(error).replace(/[^.!?]$/, '$&.');
-        this.tell({ error: `${reason} ${kept}${next}` });
-        if (!isHopeless) return;
-      }
+      if (isCancelled()) return;
+      const isHopeless = error instanceof NothingSaid;
+      const kept = 'The audio was kept on this computer';
+      const next = isHopeless ? '.' : ', and is tried again when Tindral next starts.';
+      const reason = errorText(error).replace(/[^.!?]$/, '$&.');
+      this.tell({ error: `${reason} ${kept}${next}` });
+      if (isHopeless) await giveUp(recordingId);
     }
-    if (!this.isClosed()) await giveUp(recordingId);
   }
 
   cancelShown(): void {
-    if (this.shown) this.shown.isCancelled = true;
+    if (this.shown) {
+      this.shown.isCancelled = true;
+      if (!this.shown.isBackground) void giveUp(this.shown.recordingId);
+    }
     this.tell({ processingStage: null });
   }
 

@@ -23,6 +23,8 @@ export interface RecordingContextValue {
   stopAndTranscribe: () => Promise<void>;
   /** Gives up on the notes that are being made. */
   cancelProcessing: () => void;
+  /** Makes the notes that were given up. */
+  makeNotes: (recordingId: string) => Promise<void>;
   pauseRecording: () => void;
   resumeRecording: () => void;
   /** The user has read the error. */
@@ -52,6 +54,7 @@ export const NOOP_RECORDING: RecordingContextValue = {
   stopRecording: async () => ({ chunkPaths: [], durationSeconds: 0, hasAudio: false }),
   stopAndTranscribe: async () => {},
   cancelProcessing: nothing,
+  makeNotes: async () => {},
   pauseRecording: nothing,
   resumeRecording: nothing,
   dismissError: nothing,

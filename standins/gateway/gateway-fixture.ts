@@ -1,7 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { onTestFinished } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import WebSocket from 'ws';
 import { newFolder } from '../../bridge/shared/folder-fixture';
 import { skillScripts } from '../../main/agent/gateway/gateway-defaults';
@@ -121,6 +122,8 @@ export async function openGateway(faults: Faults = {}) {
   onTestFinished(async () => {
     gateway.close();
     await services.close();
+    // A browser that still closes would write its files again after the run.
+    await vi.waitFor(() => rmSync(stateDir, { recursive: true, force: true }), 10_000);
   });
   return { port: gateway.port, stateDir, services };
 }

@@ -2,7 +2,7 @@ import styles from './ring-spinner.module.css';
 
 interface Props {
   size?: 'sm' | 'md' | 'lg';
-  /** A caption below the ring. */
+  /** A caption below the ring, or beside a small one. */
   text?: string;
   /** `inherit` takes the colour of the text around it. */
   variant?: 'default' | 'primary' | 'subtle' | 'inherit';

@@ -77,6 +77,7 @@ export class ChatTurns {
       const wasBusy = this.isAtWork(sessionKey);
       for (const sending of this.sendings) if (sending.sessionKey === sessionKey) sending.stop();
       registry.clearPendingSend(sessionKey);
+      registry.markUnwanted(sessionKey);
       // What has not reached the agent ends here, be the agent within reach or not.
       const isAtAgent = registry.gatewayRuns().some(({ taskId }) => taskId === sessionKey);
       if (isAtAgent || !wasBusy) await client.abortAgent(sessionKey);

@@ -119,12 +119,14 @@ export class EventForwarding {
 
   /** The gateway has ended, and with it whatever it was at: say so where someone waits. */
   endLostRuns(): void {
-    for (const { runId, taskId } of this.deps.registry.gatewayRuns()) {
+    for (const { runId, taskId, isUnwanted } of this.deps.registry.gatewayRuns()) {
       this.texts.delete(runId);
       makeRoom(this.lost);
       this.lost.add(runId);
       const content = FAILURES.agentInterrupted;
-      this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });
+      // Nobody waits for what was to be stopped.
+      if (!isUnwanted)
+        this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });
       this.deps.registry.release(runId);
       this.deps.jobs.noteRunEnd(taskId);
     }

@@ -34,10 +34,12 @@ test('a search that has no dataset yet ends with a run that ended unheard', () =
   );
 });
 
-test('runs of a gateway that has ended are over and say so; a router reply goes on', () => {
+test('runs of a gateway that has ended are over and say so, unless the user had stopped them; a router reply goes on', () => {
   const registry = new RunRegistry();
   registry.bind('desktop-1-a', 'first');
   registry.bind('router-1-b', 'second');
+  registry.bind('desktop-1-c', 'third');
+  registry.markUnwanted('third');
   const send = vi.fn();
   const forwarding = new EventForwarding({
     registry,

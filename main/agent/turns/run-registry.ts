@@ -16,6 +16,8 @@ export function isTaskId(sessionKey: string | undefined): sessionKey is string {
 interface Run {
   taskId: string;
   lastSeenAt: number;
+  /** The user wants it stopped, which the gateway may be slow to hear. */
+  isUnwanted?: boolean;
 }
 
 /**
@@ -86,6 +88,11 @@ export class RunRegistry {
     this.releaseWhere((id) => id === runId);
   }
 
+  /** The user wants a conversation stopped. */
+  markUnwanted(taskId: string): void {
+    for (const run of this.runs.values()) if (run.taskId === taskId) run.isUnwanted = true;
+  }
+
   /** The user has stopped a conversation. */
   releaseTask(taskId: string): void {
     for (const [runId, run] of this.runs) {
@@ -97,10 +104,10 @@ export class RunRegistry {
   }
 
   /** Every run that the gateway has at work. */
-  gatewayRuns(): { runId: string; taskId: string }[] {
+  gatewayRuns(): { runId: string; taskId: string; isUnwanted?: boolean }[] {
     return [...this.runs]
       .filter(([runId]) => !runId.startsWith('router-'))
-      .map(([runId, { taskId }]) => ({ runId, taskId }));
+      .map(([runId, { taskId, isUnwanted }]) => ({ runId, taskId, isUnwanted }));
   }
 
   /** The connection to the gateway was away: what doesn't speak up soon has ended meanwhile. */

@@ -4,6 +4,7 @@ import {
   ensurePackages,
   ensureSpeech,
   findBrowser,
+  inTurn,
   readArguments,
   say,
 } from './setup.mjs';
@@ -15,10 +16,12 @@ const HELP = `npm run bench   measures what must be fast, beside its budget
 The figures of one run belong together: other machines, and this one when busy, give others.`;
 
 readArguments(HELP, []);
-ensurePackages();
-ensureBrowser();
-ensureSpeech();
-await ensureBuilt();
+await inTurn(async () => {
+  ensurePackages();
+  ensureBrowser();
+  ensureSpeech();
+  await ensureBuilt();
+});
 
 const { chromium } = await import('playwright-core');
 const { benchStartUp } = await import('./bench/start-up.mjs');

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout } from 'node:timers/promises';
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { fail, root, say } from './setup.mjs';
+import { fail, isAlive, root, say } from './setup.mjs';
 
 /** @typedef {{ supabaseUrl: string, anonKey: string, apiUrl: string, webUrl: string }} Addresses */
 
@@ -130,12 +130,4 @@ async function endLeftBehind() {
     ({ name }) => name === 'TimeoutError',
   );
   if (areThere && isAlive(running.pid)) process.kill(running.pid, 'SIGKILL');
-}
-
-function isAlive(/** @type {number} */ pid) {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
 }

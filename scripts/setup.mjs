@@ -12,6 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 
 export const root = join(dirname(fileURLToPath(import.meta.url)), '..');
@@ -44,6 +45,53 @@ export function readArguments(help, options, { takesWords = false } = {}) {
     process.exit(0);
   }
   return given;
+}
+
+/** Longer than any set-up takes. */
+const LEFT_BEHIND_MS = 15 * 60_000;
+
+/**
+ * Sets something up while no other command does: two installations at once leave nothing whole.
+ * @template T
+ * @param {() => T | Promise<T>} work
+ * @returns {Promise<T>}
+ */
+export async function inTurn(work, file = path('setup.lock')) {
+  for (let isTold = false; !takeLock(file); await setTimeout(200)) {
+    if (!isTold) say('Another command is setting the application up: waiting for it…');
+    isTold = true;
+  }
+  const release = () => rmSync(file, { force: true });
+  process.once('exit', release);
+  try {
+    return await work();
+  } finally {
+    process.off('exit', release);
+    release();
+  }
+}
+
+function takeLock(/** @type {string} */ file) {
+  try {
+    writeFileSync(file, String(process.pid), { flag: 'wx' });
+  } catch (error) {
+    // Where nothing can be written, nothing can be spoilt.
+    if (/** @type {NodeJS.ErrnoException} */ (error).code !== 'EEXIST') return true;
+    const madeAt = statSync(file, { throwIfNoEntry: false })?.mtimeMs;
+    if (madeAt === undefined) return false;
+    const isHeld = isAlive(Number(readFileSync(file, 'utf8')));
+    if (!isHeld || Date.now() - madeAt > LEFT_BEHIND_MS) rmSync(file, { force: true });
+    return false;
+  }
+  return true;
+}
+
+export function isAlive(/** @type {number} */ pid) {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
 }
 
 /** Installs the locked packages when they are missing or the lock has changed. */

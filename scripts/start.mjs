@@ -2,6 +2,7 @@ import {
   ensureBuilt,
   ensurePackages,
   fail,
+  inTurn,
   readArguments,
   say,
   speechEnv,
@@ -23,9 +24,11 @@ Settings (environment or .env file)
   TINDRAL_ENABLE_CDP=1                               let a browser driver attach on port 9222`;
 
 const options = readArguments(HELP, ['--fresh', '--log', '--user-data-dir=']);
-ensurePackages();
-trySpeech();
-await ensureBuilt();
+await inTurn(async () => {
+  ensurePackages();
+  trySpeech();
+  await ensureBuilt();
+});
 const { encryptionKey } = await import('./encryption-key.mjs');
 const { chooseShell, dataFolder, ensureDisplay, lastLines, launch } = await import('./shell.mjs');
 const { hostedServicesConfigured, servicesEnv, startLocalServices } = await import(
@@ -34,7 +37,7 @@ const { hostedServicesConfigured, servicesEnv, startLocalServices } = await impo
 
 const showLog = options.includes('--log');
 const useHosted = hostedServicesConfigured();
-const shell = chooseShell(await dataFolder());
+const shell = await inTurn(async () => chooseShell(await dataFolder()));
 shell.args.push(...options.filter((option) => option.startsWith('--user-data-dir=')));
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   await ensureDisplay();

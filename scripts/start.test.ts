@@ -1,8 +1,11 @@
-import { chmodSync, chownSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { chmodSync, chownSync, existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { newFolder } from '../bridge/shared/folder-fixture';
 import { encryptionKey } from './encryption-key.mjs';
+import { inTurn } from './setup.mjs';
 import { canSandbox, chooseShell, lastMessage } from './shell.mjs';
 
 let folder: string;
@@ -16,6 +19,23 @@ test('without a key ring the secrets have a key of their own, the same at every 
   expect(key).toMatch(/^[0-9a-f]{64}$/);
   expect(encryptionKey(file)).toBe(key);
   expect(statSync(file).mode & 0o777).toBe(0o600);
+});
+
+test('two commands set up one after the other, and one that was killed holds up nobody', async () => {
+  const lock = join(folder, 'lock');
+  const killed = spawnSync(process.execPath, ['-e', '']);
+  writeFileSync(lock, String(killed.pid));
+  const steps: string[] = [];
+  const setUp = (name: string) =>
+    inTurn(async () => {
+      steps.push(`${name} begins`);
+      await setTimeout(50);
+      steps.push(`${name} ends`);
+    }, lock);
+  await Promise.all([setUp('one'), setUp('two')]);
+  const [first, , second] = steps.map((step) => step.split(' ')[0]);
+  expect(steps).toEqual([first, second].flatMap((name) => [`${name} begins`, `${name} ends`]));
+  expect(existsSync(lock)).toBe(false);
 });
 
 test('where the system restricts sandboxes, Electron needs its helper as the system wants it', () => {

@@ -4,6 +4,7 @@ import {
   ensurePackages,
   ensureSpeech,
   fail,
+  inTurn,
   readArguments,
   runNode,
   say,
@@ -18,9 +19,11 @@ const HELP = `npm test [-- options] [words…]   checks types, style and imports
 const given = readArguments(HELP, ['--quick'], { takesWords: true });
 const words = given.filter((word) => !word.startsWith('-'));
 
-ensurePackages();
-ensureBrowser();
-ensureSpeech();
+await inTurn(() => {
+  ensurePackages();
+  ensureBrowser();
+  ensureSpeech();
+});
 
 say('Checking types, style and imports…');
 const { wrongImports } = await import('./imports.mjs');
@@ -32,7 +35,7 @@ const wrong = wrongImports();
 for (const line of wrong) console.error(line);
 if (types !== 0 || style !== 0 || wrong.length > 0) fail('The checks above failed.');
 
-await ensureBuilt();
+await inTurn(ensureBuilt);
 say('Running the tests…');
 const projects = given.includes('--quick') ? ['--project', 'unit'] : [];
 process.exit(

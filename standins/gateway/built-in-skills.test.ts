@@ -77,6 +77,12 @@ test('an account is added once, found again and keeps what happened', async () =
   const { account, activities } = (await run(accounts, 'show', '--id', id)).result;
   expect(account.identifiers).toHaveLength(2);
   expect(activities[0]).toMatchObject({ activity_data: { notes: 'Call back in May' } });
+
+  const east = { ...env, TZ: 'Pacific/Auckland' };
+  const note = ['--id', id, '--notes', 'Met', '--when', '2026-03-06'];
+  await runWith(east, accounts, 'log', ...note);
+  const shown = (await runWith(east, accounts, 'show', '--id', id)).result;
+  expect(shown.activities.map(({ date }: { date: string }) => date)).toContain('2026-03-06');
 });
 
 test('a campaign is drafted and filled, and starts only for as many people as was agreed', async () => {

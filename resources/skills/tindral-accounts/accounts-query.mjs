@@ -44,7 +44,14 @@ await main({
         backend('GET', path),
         backend('GET', `${path}/timeline?limit=20`),
       ]);
-      return { result: { account, activities: timeline.activities } };
+      const activities = (timeline.activities ?? []).map(
+        ({ activity_type, activity_data, occurred_at }) => ({
+          activity_type,
+          activity_data,
+          date: dateOf(occurred_at),
+        }),
+      );
+      return { result: { account, activities } };
     },
   },
 
@@ -186,14 +193,20 @@ function isSame(entity, { entity_type, display_name }) {
   return entity.entity_type === entity_type && plain(entity.display_name) === plain(display_name);
 }
 
-/** A day of the user's own calendar, which has begun. */
+/** A day of the user's own calendar, which has begun: its noon is on that day in most time zones. */
 function localDay(text) {
-  const day = new Date(`${text}T00:00`);
-  if (!/^\d{4}-\d\d-\d\d$/.test(text) || Number.isNaN(day.getTime()))
+  const [begin, noon] = ['00:00', '12:00'].map((time) => new Date(`${text}T${time}`));
+  if (!/^\d{4}-\d\d-\d\d$/.test(text) || Number.isNaN(begin.getTime()))
     throw new Error('--when must be a date, such as 2026-03-06.');
-  if (day > new Date())
+  const now = new Date();
+  if (begin > now)
     throw new Error('--when is in the future. Only what has happened can be logged.');
-  return day;
+  return noon < now ? noon : now;
+}
+
+/** The day on the user's own calendar. */
+function dateOf(time) {
+  return time && new Date(time).toLocaleDateString('en-CA');
 }
 
 async function everybody() {
@@ -223,7 +236,7 @@ async function contactWith({ id, display_name, attributes, last_activity_at }) {
   return {
     name: display_name,
     company: attributes?.company,
-    last_contact: last_activity_at.slice(0, 10),
+    last_contact: dateOf(last_activity_at),
     what: [activity_type, activity_data?.subject ?? activity_data?.notes]
       .filter(Boolean)
       .join(': '),
@@ -238,7 +251,7 @@ function brief({ entities = [], total_count }) {
       name: display_name,
       type: entity_type,
       contact: (identifiers?.find((one) => one.is_primary) ?? identifiers?.[0])?.identifier_value,
-      last_activity: account.last_activity_at?.slice(0, 10),
+      last_activity: dateOf(account.last_activity_at),
     })),
     total: total_count ?? entities.length,
   };

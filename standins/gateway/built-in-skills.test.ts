@@ -119,7 +119,7 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
   await expect(enroll('Email', '--map', 'first_name=Name')).rejects.toThrow('Pause it');
   expect((await run(CAMPAIGNS, 'pause', '--id', id)).result).toEqual({
     paused: true,
-    emails_sent: 0,
+    contacted: 0,
     not_contacted: 24,
   });
 });

@@ -160,9 +160,11 @@ await main({
     async run(options) {
       const path = pathOf(options);
       await backend('POST', `${path}/pause`);
-      const { emails_sent, recipient_status } = await backend('GET', `${path}/stats`);
+      const { total_recipients, recipient_status } = await backend('GET', `${path}/stats`);
+      const { enrolled = 0, failed = 0 } = recipient_status ?? {};
+      const not_contacted = enrolled + failed;
       return {
-        result: { paused: true, emails_sent, not_contacted: recipient_status?.enrolled ?? 0 },
+        result: { paused: true, contacted: total_recipients - not_contacted, not_contacted },
       };
     },
   },

@@ -68,6 +68,8 @@ test('goes on where a long answer was stopped, and tries a request again that go
   const cut = whole.slice(0, whole.indexOf('2. Find the moment') + 40);
   const rest = await say('Write a long reply', cut, 'Please continue');
   expect(rest).toMatch(/^Start from a new hire/);
+  const resumed = await say('Show me a table', 'Here', '[SYSTEM] Resume task 1.');
+  expect(resumed).toContain('| Channel |');
   expect(whole.endsWith(rest)).toBe(true);
   expect(await say('Write a long reply', 'Please continue')).toBe(whole);
 });

@@ -15,7 +15,8 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
   const earlier = triedAgain(messages);
   if (earlier) return scriptedAnswer({ ...request, messages: earlier }, forRouter, origin);
   const last = messages.at(-1)!;
-  const words = newWords(textOf(last.content));
+  const told = newWords(textOf(last.content));
+  const words = told.startsWith('[SYSTEM] Resume') ? resumedWords(messages) : told;
   const isNew = !messages.some(
     ({ role, content }) => role === 'assistant' && textOf(content).includes(NO_MODEL),
   );
@@ -32,8 +33,7 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
   }
 
   // What the application tells on its own, such as a project that was paused.
-  const isResumed = words.startsWith('[SYSTEM] Resume');
-  if (words.startsWith('[SYSTEM]') && !isResumed) return say(presentResults(words) ?? 'All right.');
+  if (words.startsWith('[SYSTEM]')) return say(presentResults(words) ?? 'All right.');
   const stage = answerStage(words);
   if (stage) return say(stage);
   const notes = textOf(system ?? '');
@@ -46,7 +46,7 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
         ? (readFiles(last) ??
           answerOverview(words) ??
           writeTo(agreed ?? words) ??
-          openBrowser(isResumed ? 'Open your browser' : words, origin) ??
+          openBrowser(words, origin) ??
           firstCall(agreed ?? words, messages))
         : undefined;
   const next =
@@ -82,6 +82,15 @@ function agreedWords(words: string, messages: ModelMessage[]): string | undefine
   return isAnswer && /^(yes|yep|sure|ok(ay)?|go ahead|do it|please do)\b/i.test(words)
     ? newWords(textOf(asked!.content))
     : undefined;
+}
+
+/** What the work that goes on was asked for. In the browser it need not last or fail once more. */
+function resumedWords(messages: ModelMessage[]): string {
+  const asked = messages
+    .filter(({ role }) => role === 'user')
+    .map(({ content }) => newWords(textOf(content)))
+    .findLast((text) => text && !text.startsWith('[SYSTEM]'));
+  return !asked || /\bbrowser\b/i.test(asked) ? 'Open your browser' : asked;
 }
 
 function whatsAppState(notes: string): string {

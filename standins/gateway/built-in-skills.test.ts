@@ -57,6 +57,9 @@ test('a search gives a dataset, whose rows can be read, extended and enriched', 
   expect(filled.result).toMatchObject({ column_name: 'Office dog', rows_queued: 7 });
   const done = await run('tindral-enrich/enrich-query.mjs', 'status', ...table, ...column);
   expect(done.result).toMatchObject({ enriched: 7, total: 7, status: 'completed' });
+  const two = ['--column-name', 'Office cat', '--limit', '2'];
+  const some = await run('tindral-enrich/enrich-query.mjs', 'enrich', ...table, ...two);
+  expect(some.result).toMatchObject({ rows_queued: 2 });
   for (const { signal } of [filled, done])
     expect(signal).toMatch(/^<<tindral:enrich_progress:\{[^{}]*\}>>$/);
 });

@@ -96,6 +96,7 @@ test.each([
 test.each([
   'a; b',
   'a && b',
+  'a | b',
   'a\nb',
   'a > b',
   'a `b`',

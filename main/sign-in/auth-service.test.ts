@@ -74,6 +74,8 @@ test('a sign-in outlives the process, and its tokens show nowhere', async () => 
   expect(await restarted.getUser()).toMatchObject({ email });
   expect(restarted.getAccessToken()).toBe(second);
   expect(await restarted.checkDesktopAccess()).toBe(true);
+  services.faults.add({ kind: 'server-error', path: '/rest/v1/feature_access', count: 1 });
+  expect(await restarted.checkDesktopAccess()).toBe(false);
 
   const files = readdirSync(join(folder, 'data')).map((name) =>
     readFileSync(join(folder, 'data', name), 'utf8'),

@@ -282,6 +282,21 @@ test('a reply cut off by quitting is there again, and has ended', async () => {
   expect(message?.timestamp).toEqual(new Date('2030-01-01T12:00:00Z'));
 });
 
+test('a reply whose search was cut off by quitting promises nothing any more', async () => {
+  const storage = new FakeStorage();
+  const before = await TestWindow.connected(storage);
+  const { chat, main, open: task } = before;
+  await chat.send('Find 25 banks');
+  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: task };
+  main.emit('lead-progress', { ...report, status: 'generating' });
+  main.says(task, 'run-1', 'The results will appear here.', { type: 'result' });
+  before.page('leaving');
+
+  const after = await TestWindow.connected(storage);
+  after.chat.conversations.switchTask(task);
+  expect(after.lines().at(-1)).toBe('interrupted: The results will appear here.');
+});
+
 test('a long reply is saved on the way', async () => {
   const window = await TestWindow.connected();
   for (let second = 0; second < 11; second++) {

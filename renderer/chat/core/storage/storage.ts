@@ -1,6 +1,6 @@
 import { fieldsOf, parseJson } from '../../../../bridge/shared/json';
 import { within } from '../../../../bridge/shared/within';
-import { endUnfinished } from '../messages/messages';
+import { endUnfinished, interruptLatest } from '../messages/messages';
 import type { KeyValueStore } from '../surroundings';
 import type { ChatMessage, ConversationTask } from '../types';
 import { isOpen, type Project } from '../work/project';
@@ -61,6 +61,8 @@ export function initializeStorage(storage: KeyValueStore, archive: Archive): voi
 /** One user's conversations, as they are kept. */
 export class ConversationStorage {
   private readonly texts: KeptTexts;
+  /** Conversations whose work ended with the application, until they are saved anew. */
+  private readonly cutOff = new Set<string>();
 
   constructor(
     private readonly storage: KeyValueStore,
@@ -87,6 +89,7 @@ export class ConversationStorage {
     return this.readList<Project>(PROJECTS + this.userId, 'projects', 'id').map((stored) => {
       const project = reviveProject(stored);
       if (!isOpen(project)) return project;
+      this.cutOff.add(project.conversationId);
       const currentAction = 'Interrupted - needs attention';
       return { ...project, status: 'needs_attention', currentAction };
     });
@@ -112,7 +115,7 @@ export class ConversationStorage {
    */
   loadTaskMessages(taskId: string): readonly ChatMessage[] | undefined {
     const text = this.texts.read(this.keyOf(taskId));
-    return text === null ? undefined : this.readMessages(text);
+    return text === null ? undefined : this.readTranscript(taskId, text);
   }
 
   /** What was added to a transcript while its earlier part could not be read. */
@@ -121,7 +124,7 @@ export class ConversationStorage {
   }
 
   async fetchTaskMessages(taskId: string): Promise<readonly ChatMessage[]> {
-    return this.readMessages((await this.texts.fetch(this.keyOf(taskId))) ?? '[]');
+    return this.readTranscript(taskId, (await this.texts.fetch(this.keyOf(taskId))) ?? '[]');
   }
 
   /** A transcript as it is stored, wherever that is, to look through it and let go of it again. */
@@ -136,6 +139,7 @@ export class ConversationStorage {
   }
 
   saveTaskMessages(taskId: string, messages: readonly ChatMessage[]): boolean {
+    this.cutOff.delete(taskId);
     const isSaved = this.texts.write(this.keyOf(taskId), storedForm(messages));
     const additions = this.additionsKeyOf(taskId);
     if (this.texts.read(additions) !== null) this.texts.remove(additions);
@@ -198,6 +202,13 @@ export class ConversationStorage {
       console.error(`[Persistence] Failed to load ${what}:`, error);
       return [];
     }
+  }
+
+  /** Nothing comes any more of a search or the like that went on after the last reply. */
+  private readTranscript(taskId: string, text: string): readonly ChatMessage[] {
+    const messages = this.readMessages(text);
+    const isCutOff = this.cutOff.has(taskId) && messages.at(-1)?.type === 'agent';
+    return isCutOff ? interruptLatest(messages) : messages;
   }
 
   private readMessages(text: string): readonly ChatMessage[] {

@@ -1,5 +1,5 @@
 import { Tooltip as Radix } from 'radix-ui';
-import type { ReactElement } from 'react';
+import type { FocusEvent, ReactElement } from 'react';
 import styles from './tooltip.module.css';
 
 interface Props {
@@ -14,7 +14,9 @@ export function Tooltip({ text, side = 'bottom', children }: Props) {
   return (
     <Radix.Provider delayDuration={500} disableHoverableContent>
       <Radix.Root>
-        <Radix.Trigger asChild>{children}</Radix.Trigger>
+        <Radix.Trigger asChild onFocus={onlyForKeys}>
+          {children}
+        </Radix.Trigger>
         {text && (
           <Radix.Portal>
             <Radix.Content
@@ -31,6 +33,11 @@ export function Tooltip({ text, side = 'bottom', children }: Props) {
       </Radix.Root>
     </Radix.Provider>
   );
+}
+
+/** A closed window gives the focus back to its button: for whoever used the mouse that is no reason to name it. */
+function onlyForKeys(event: FocusEvent): void {
+  if (!event.currentTarget.matches(':focus-visible')) event.preventDefault();
 }
 
 /** An Escape closes the tooltip, but was meant for what is under it: a dialog, or the working agent. */

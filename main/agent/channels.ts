@@ -59,6 +59,7 @@ export function registerAgentChannels(): void {
   // What one user has asked for, and what their agent found, is not for the next one's.
   onAgentHandedOver(() => {
     turns.callOff();
+    reports.forget();
     jobs.stop('disconnected');
   });
   new SignInFailsafe(async () => getAuthService()?.ensureFreshToken()).listenTo(client);

@@ -18,6 +18,11 @@ export class OwnKeyReports {
     if (this.isOn()) this.questions.set(sessionKey, text);
   }
 
+  /** What the last user asked is not to stand in the next one's record. */
+  forget(): void {
+    this.questions.clear();
+  }
+
   async reportAnswer(sessionKey: string, answer: string): Promise<void> {
     const question = this.questions.get(sessionKey);
     const backend = this.backend();

@@ -10,6 +10,7 @@ import {
   keepOwnKeyOnlyFor,
   setByokConfig,
 } from './own-key';
+import { OwnKeyReports } from './own-key-reports';
 
 const folder = newFolder('own-key');
 beforeAll(() => app.setPath('userData', folder));
@@ -39,4 +40,29 @@ test("another user's sign-in removes the own key", () => {
   expect(getByokApiKey()).toBe('sk-ant-own');
   keepOwnKeyOnlyFor('ben');
   expect(getByokConfig()).toMatchObject({ enabled: false, hasKey: false });
+});
+
+test('only what was asked with the own key is reported, once, and never for the next user', async () => {
+  let isOn = false;
+  const post = vi.fn(async () => {});
+  const reports = new OwnKeyReports(
+    () => isOn,
+    () => ({ post }),
+  );
+  reports.noteQuestion('main', 'By the proxy');
+  isOn = true;
+  await reports.reportAnswer('main', 'Yes');
+  reports.noteQuestion('main', 'Ada’s customers?');
+  reports.forget();
+  await reports.reportAnswer('main', 'Good morning, Ben');
+  expect(post).not.toHaveBeenCalled();
+
+  reports.noteQuestion('main', 'Who is next?');
+  await reports.reportAnswer('main', 'Cleo');
+  await reports.reportAnswer('main', 'Cleo');
+  expect(post).toHaveBeenCalledExactlyOnceWith('/chat/report-conversation', {
+    session_key: 'main',
+    user_message: 'Who is next?',
+    assistant_message: 'Cleo',
+  });
 });

@@ -190,6 +190,8 @@ test('nothing that one user has begun is finished in the name of the next', asyn
   const { page, services } = user;
   const pages = page.context().pages().length;
   await user.signIn('cleo@example.com', 'long enough');
+  // From here on it is her page.
+  await page.getByPlaceholder('Work email').waitFor({ state: 'detached' });
   await whenConnected();
   await services.addFault({ kind: 'slow', path: '/rest/v1/*', delayMs: 1_000, count: 2 });
   await services.addFault({ kind: 'slow', path: '/api/v1/gmail/auth-url', delayMs: 1_000 });

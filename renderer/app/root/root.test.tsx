@@ -59,7 +59,7 @@ test.each([{ authenticated: false }, { authenticated: true, user: { id: 'u2', em
     expect(reload).not.toHaveBeenCalled();
     signIn.send(change);
     expect(reload).toHaveBeenCalled();
-    await shows('chat of ada@example.com');
+    await shows('Setting things up');
   },
 );
 

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { AuthUser } from '../../../bridge/sign-in';
 
 type SignInState =
@@ -20,6 +21,8 @@ export function useSignInState() {
 
   const follow = useCallback((next: SignInState) => {
     if (userId.current && userId.current !== next.user?.id) {
+      // The screens put back what they changed outside the page, such as the window's size.
+      flushSync(() => setSignIn({ state: 'loading' }));
       // Ends all that the page has begun for its user: none of it may reach the next one.
       location.reload();
       return;

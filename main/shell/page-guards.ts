@@ -39,8 +39,11 @@ export function guardNavigation(window: BrowserWindow, pageUrl: () => string | n
   });
 }
 
+/** What a page asks for to record a call: the microphone, and what the computer plays. */
+const SOUND = ['media', 'microphone', 'display-capture'];
+
 /**
- * The page may use the microphone, and nothing else that a page can ask for. The films that it embeds may
+ * The page may record sound, and nothing else that a page can ask for. The films that it embeds may
  * fill the screen.
  */
 export function guardPermissions(
@@ -55,7 +58,7 @@ export function guardPermissions(
     if (isForFilm(permission, origin)) return true;
     const { mediaType } = details;
     return (
-      permission === 'media' &&
+      SOUND.includes(permission) &&
       isSamePage(origin, pageUrl()) &&
       (mediaType === undefined || mediaType === 'audio')
     );
@@ -64,7 +67,7 @@ export function guardPermissions(
     if (isForFilm(permission, details.requestingUrl)) return answer(true);
     const mediaTypes = 'mediaTypes' in details ? (details.mediaTypes ?? []) : [];
     const asksForSound =
-      (permission === 'media' || (permission as string) === 'microphone') &&
+      SOUND.includes(permission) &&
       isSamePage(details.requestingUrl, pageUrl()) &&
       mediaTypes.every((type) => type === 'audio');
     if (!asksForSound) return answer(false);

@@ -47,11 +47,11 @@ export function registerAgentChannels(): void {
     isGatewayReady,
     freshenSignIn: async () => void (await getAuthService()?.ensureFreshToken()),
     clearModelCooldown: clearAuthProfileCooldown,
-    nameSession: (sessionKey) => updateSessionKey(getTindralStateDir(), sessionKey),
+    nameSession: (conversationId) => updateSessionKey(getTindralStateDir(), conversationId),
     getSkillManifest,
     classify: classifyMessage,
-    onUserMessage: (sessionKey, text) => reports.noteQuestion(sessionKey, text),
-    onAnswer: (sessionKey, text) => reports.reportAnswer(sessionKey, text),
+    onUserMessage: (conversationId, text) => reports.noteQuestion(conversationId, text),
+    onAnswer: (conversationId, text) => reports.reportAnswer(conversationId, text),
     read: readBackend,
     datasetLink: (tableId) => `${getTindralWebUrl()}/datasets/${tableId}`,
   });
@@ -78,21 +78,21 @@ async function readBackend(path: string): Promise<unknown> {
 }
 
 function registerConversationChannels(turns: ChatTurns): void {
-  handle('agent:send-message', (text, sessionKey, history, priorContext) =>
-    turns.send(text, sessionKey, history, priorContext),
+  handle('agent:send-message', (text, conversationId, history, priorContext) =>
+    turns.send(text, conversationId, history, priorContext),
   );
-  handle('agent:send-message-with-attachments', (text, attachments, sessionKey) =>
-    turns.sendWithAttachments(text, attachments, sessionKey),
+  handle('agent:send-message-with-attachments', (text, attachments, conversationId) =>
+    turns.sendWithAttachments(text, attachments, conversationId),
   );
-  handle('agent:abort', (sessionKey) => turns.stop(sessionKey));
-  handle('project:pause', (id, sessionKey) =>
-    turns.stopAndTell(sessionKey, `Task ${id} paused. Waiting for resume.`),
+  handle('agent:abort', (conversationId) => turns.stop(conversationId));
+  handle('project:pause', (id, conversationId) =>
+    turns.stopAndTell(conversationId, `Task ${id} paused. Waiting for resume.`),
   );
-  handle('project:resume', (id, sessionKey) =>
-    turns.tell(sessionKey, `Resume task ${id}. Continue where you left off.`),
+  handle('project:resume', (id, conversationId) =>
+    turns.tell(conversationId, `Resume task ${id}. Continue where you left off.`),
   );
-  handle('project:cancel', (id, sessionKey) =>
-    turns.stopAndTell(sessionKey, `Task ${id} cancelled.`),
+  handle('project:cancel', (id, conversationId) =>
+    turns.stopAndTell(conversationId, `Task ${id} cancelled.`),
   );
 }
 

@@ -170,7 +170,7 @@ test('asks the small model through the backend', async () => {
   expect(await clientWith().summarizeTask('hi')).toBe('Casual Greeting');
   const messages = [{ role: 'user' as const, content: 'Skill?' }];
   expect(
-    await clientWith().haikuComplete({ messages, sessionKey: 'task-1', source: 'router' }),
+    await clientWith().haikuComplete({ messages, conversationId: 'task-1', source: 'router' }),
   ).toBe(' yes ');
 
   const [, { line, headers, body }] = requests as [unknown, (typeof requests)[number]];

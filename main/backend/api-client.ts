@@ -126,7 +126,7 @@ export class TindralApiClient {
   }
 
   async reportHaikuConversation(
-    sessionKey: string,
+    conversationId: string,
     userMessage: unknown,
     assistantMessage: string,
     model: string,
@@ -134,7 +134,7 @@ export class TindralApiClient {
   ): Promise<void> {
     try {
       await this.post('/chat/report-conversation', {
-        session_key: sessionKey,
+        session_key: conversationId,
         user_message: userMessage,
         assistant_message: assistantMessage,
         model,

@@ -10,7 +10,7 @@ export interface HaikuCompletionParams {
   system?: string;
   messages: RouterTurn[];
   /** The conversation's id. */
-  sessionKey?: string;
+  conversationId?: string;
   /** Who asks, for the conversation's record. */
   source?: string;
 }
@@ -22,7 +22,7 @@ export interface ModelRoad {
 }
 
 type Report = (
-  sessionKey: string,
+  conversationId: string,
   userMessage: unknown,
   reply: string,
   model: string,
@@ -58,7 +58,7 @@ export async function completeText(
     maxTokens = 400,
     system,
     messages,
-    sessionKey,
+    conversationId: sessionKey,
     source,
   }: HaikuCompletionParams,
   backend: () => ModelRoad,

@@ -32,17 +32,17 @@ export function deliverOutput(
   notify = showNotification,
 ): void {
   const conversation = conversationFor(routine);
-  const { id: sessionKey } = conversation;
-  const content = new AgentText(sessionKey).read(withoutTags(text), true).text.trim();
+  const { id: conversationId } = conversation;
+  const content = new AgentText(conversationId).read(withoutTags(text), true).text.trim();
   if (!content) return;
   send('cron:conversation', conversation);
   const type = isError ? 'error' : 'result';
-  send('agent:message', { type, content, runId, sessionKey, isProactive: true });
+  send('agent:message', { type, content, runId, sessionKey: conversationId, isProactive: true });
   notify({
     title: routine?.name || jobName || 'Scheduled Check-in',
     body: isError ? 'This could not be finished. Open it to see why.' : shorten(content),
     trigger: isError ? 'error' : 'complete',
-    onClick: () => send('cron:show-conversation', { id: sessionKey }),
+    onClick: () => send('cron:show-conversation', { id: conversationId }),
   });
 }
 

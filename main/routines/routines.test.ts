@@ -191,10 +191,14 @@ test('a run by the clock is told once, counted once, and the next one needs no i
   await vi.waitFor(() => expect(notify).toHaveBeenCalled());
   await sync.syncAllToGateway();
 
-  const sessionKey = conversationOf(routine.id);
-  expect(sent('cron:conversation')).toEqual([{ id: sessionKey, name: 'Morning Briefing' }]);
+  const conversationId = conversationOf(routine.id);
+  expect(sent('cron:conversation')).toEqual([{ id: conversationId, name: 'Morning Briefing' }]);
   expect(sent('agent:message')).toEqual([
-    expect.objectContaining({ content: 'Three new leads', sessionKey, isProactive: true }),
+    expect.objectContaining({
+      content: 'Three new leads',
+      sessionKey: conversationId,
+      isProactive: true,
+    }),
   ]);
   expect(notify).toHaveBeenCalledExactlyOnceWith({
     title: 'Morning Briefing',

@@ -9,7 +9,7 @@ export function useWindowRequests(): void {
   useEffect(
     () =>
       window.api.cron.onShowConversation(({ id }) => {
-        conversations.switchTask(id);
+        conversations.switchTo(id);
         ui.setActiveSidebarItem('chat');
       }),
     [ui, conversations],

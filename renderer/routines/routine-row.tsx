@@ -7,7 +7,7 @@ import { formatScheduleLabel } from '../../bridge/shared/schedule';
 import { accepted } from '../app/answers';
 import { errorText } from '../app/friendly-errors';
 import { useUI } from '../app/ui-state';
-import { useChat, useRunningTasks, useTasks } from '../chat';
+import { useChat, useConversations, useRunningConversations } from '../chat';
 import { Banner, Button, ConfirmDialog, IconButton, SwitchRow } from '../ui';
 import styles from './routines.module.css';
 import { runRoutine } from './run-routine';
@@ -28,7 +28,7 @@ export function RoutineRow({ routine, run }: Props) {
     mutationFn: () =>
       accepted(routine.skillId ? cron.syncSkillUnsave(routine.skillId) : cron.delete(id)),
   });
-  const isWorking = useRunningTasks().has(conversationOf(id)) || start.isPending;
+  const isWorking = useRunningConversations().has(conversationOf(id)) || start.isPending;
   const error = start.error ?? toggle.error;
 
   return (
@@ -77,18 +77,18 @@ export function RoutineRow({ routine, run }: Props) {
 function LastRun({ routine, run, isWorking }: Props & { isWorking: boolean }) {
   const ui = useUI();
   const { conversations } = useChat();
-  const taskId = conversationOf(routine.id);
-  const task = useTasks().find(({ id }) => id === taskId);
+  const conversationId = conversationOf(routine.id);
+  const conversation = useConversations().find(({ id }) => id === conversationId);
   const open = () => {
-    conversations.switchTask(taskId);
+    conversations.switchTo(conversationId);
     ui.setActiveSidebarItem('chat');
   };
   return (
     <p className={styles.last} data-failed={!isWorking && run?.success === false}>
       <span>{isWorking ? 'Working...' : describeRun(routine, run)}</span>
-      {task && (isWorking || task.messageCount > 0) && (
+      {conversation && (isWorking || conversation.messageCount > 0) && (
         <Button variant="link" size="sm" aria-label={`Open ${routine.name}`} onClick={open}>
-          {task.hasUnread && !isWorking ? 'Read what is new' : 'Open'}
+          {conversation.hasUnread && !isWorking ? 'Read what is new' : 'Open'}
         </Button>
       )}
     </p>

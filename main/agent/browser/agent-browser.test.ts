@@ -15,7 +15,7 @@ beforeEach(() => {
   client = new EventEmitter<GatewayEventMap>();
   browser = new AgentBrowser({
     window: { show, noticeClosing: (onClosed) => (close = onClosed), ignoreClosing: () => {} },
-    registry: { taskOf: (runId) => (runId === 'r' ? 'x' : undefined) },
+    registry: { conversationOf: (runId) => (runId === 'r' ? 'x' : undefined) },
     send,
     area: () => area,
   });

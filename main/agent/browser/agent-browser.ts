@@ -17,7 +17,7 @@ const MIN_WIDTH = 400;
 
 interface AgentBrowserDeps {
   window: Pick<AgentBrowserWindow, 'show' | 'noticeClosing' | 'ignoreClosing'>;
-  registry: Pick<RunRegistry, 'taskOf'>;
+  registry: Pick<RunRegistry, 'conversationOf'>;
   send: SafeSend;
   /** The place for the browser. */
   area?: () => Bounds | undefined;
@@ -72,10 +72,16 @@ export class AgentBrowser {
 
   private announce(action: BrowserActionEvent): void {
     const { runId } = action;
-    const sessionKey = this.deps.registry.taskOf(runId);
-    if (!sessionKey) return;
+    const conversationId = this.deps.registry.conversationOf(runId);
+    if (!conversationId) return;
     const data = { browserAction: true };
-    const notice = { type: 'progress', content: labelOf(action), runId, sessionKey, data } as const;
+    const notice = {
+      type: 'progress',
+      content: labelOf(action),
+      runId,
+      sessionKey: conversationId,
+      data,
+    } as const;
     this.deps.send('agent:message', notice);
   }
 

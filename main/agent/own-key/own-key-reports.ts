@@ -14,8 +14,8 @@ export class OwnKeyReports {
     private readonly backend: () => Backend | null,
   ) {}
 
-  noteQuestion(sessionKey: string, text: string): void {
-    if (this.isOn()) this.questions.set(sessionKey, text);
+  noteQuestion(conversationId: string, text: string): void {
+    if (this.isOn()) this.questions.set(conversationId, text);
   }
 
   /** What the last user asked is not to stand in the next one's record. */
@@ -23,18 +23,18 @@ export class OwnKeyReports {
     this.questions.clear();
   }
 
-  async reportAnswer(sessionKey: string, answer: string): Promise<void> {
-    const question = this.questions.get(sessionKey);
+  async reportAnswer(conversationId: string, answer: string): Promise<void> {
+    const question = this.questions.get(conversationId);
     const backend = this.backend();
     if (question === undefined || !backend || !this.isOn()) return;
     try {
       await backend.post('/chat/report-conversation', {
-        session_key: sessionKey,
+        session_key: conversationId,
         user_message: question,
         assistant_message: answer,
       });
       // A newer question may have come meanwhile.
-      if (this.questions.get(sessionKey) === question) this.questions.delete(sessionKey);
+      if (this.questions.get(conversationId) === question) this.questions.delete(conversationId);
     } catch (error) {
       const { message } = error as Error;
       console.warn('[BYOK] Conversation report failed (non-blocking):', message);

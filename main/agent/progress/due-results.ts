@@ -1,7 +1,7 @@
 import type { Done } from '../../../bridge/results';
 
 interface Result {
-  sessionKey: string;
+  conversationId: string;
   message: string;
   /** The same for each attempt, so that one whose answer got lost isn't presented twice. */
   runId: string;
@@ -14,12 +14,21 @@ export class DueResults {
   private connections = 0;
 
   constructor(
-    private readonly tell: (sessionKey: string, message: string, runId: string) => Promise<Done>,
+    private readonly tell: (
+      conversationId: string,
+      message: string,
+      runId: string,
+    ) => Promise<Done>,
     private readonly generateRunId: () => string,
   ) {}
 
-  add(sessionKey: string, message: string): void {
-    const result = { sessionKey, message, runId: this.generateRunId(), isOnItsWay: false };
+  add(conversationId: string, message: string): void {
+    const result = {
+      conversationId,
+      message,
+      runId: this.generateRunId(),
+      isOnItsWay: false,
+    };
     this.due.add(result);
     void this.deliver(result);
   }
@@ -31,9 +40,9 @@ export class DueResults {
   }
 
   /** Of one conversation, or of all: nobody wants them any more. */
-  drop(sessionKey?: string): void {
+  drop(conversationId?: string): void {
     for (const result of this.due) {
-      if (!sessionKey || result.sessionKey === sessionKey) this.due.delete(result);
+      if (!conversationId || result.conversationId === conversationId) this.due.delete(result);
     }
   }
 
@@ -43,7 +52,7 @@ export class DueResults {
     let connection: number;
     do {
       connection = this.connections;
-      const told = await this.tell(result.sessionKey, result.message, result.runId);
+      const told = await this.tell(result.conversationId, result.message, result.runId);
       if (told.success) this.due.delete(result);
       else console.warn('[Progress] Results wait for the agent:', told.error);
       // It may have come back while the attempt was failing.

@@ -21,11 +21,17 @@ export class Enrichment implements Job {
   constructor(
     readonly tableId: string,
     columnName: string,
-    readonly sessionKey: string,
+    readonly conversationId: string,
     private readonly deps: JobDeps,
   ) {
     const nothing = { enriched: 0, total: 0, completion: 0 };
-    this.latest = { tableId, columnName, ...nothing, status: 'enriching', sessionKey };
+    this.latest = {
+      tableId,
+      columnName,
+      ...nothing,
+      status: 'enriching',
+      sessionKey: conversationId,
+    };
     this.report({});
     this.poll = new Poll(
       {

@@ -14,7 +14,7 @@ export interface JobDeps {
 
 /** Work that goes on in the backend after the agent has started it, and is followed from here. */
 export interface Job {
-  readonly sessionKey: string;
+  readonly conversationId: string;
   readonly tableId: string;
   readonly poll: Poll;
   /** Ends the following, not the work, and says so to the page. */

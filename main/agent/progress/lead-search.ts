@@ -16,11 +16,11 @@ export class LeadSearch implements Job {
 
   constructor(
     readonly tableId: string,
-    readonly sessionKey: string,
+    readonly conversationId: string,
     private readonly deps: JobDeps,
   ) {
     const nothing = { found: 0, analyzed: 0, completion: 0 };
-    this.latest = { tableId, ...nothing, status: 'generating', sessionKey };
+    this.latest = { tableId, ...nothing, status: 'generating', sessionKey: conversationId };
     this.report({});
     this.poll = new Poll(
       {

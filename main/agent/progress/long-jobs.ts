@@ -14,7 +14,7 @@ const LEAD_GEN_FALLBACK_WINDOW_MS = 120_000;
 
 export interface LongJobsDeps extends Omit<JobDeps, 'tellAgent'> {
   /** Says something to the agent in a conversation, as the run of the given id. */
-  tell(sessionKey: string, message: string, runId: string): Promise<Done>;
+  tell(conversationId: string, message: string, runId: string): Promise<Done>;
   generateRunId(): string;
 }
 
@@ -40,55 +40,55 @@ export class LongJobs {
       ...deps,
       tellAgent: (job, message) => {
         // It may have been stopped while its rows were fetched.
-        if ([...this.jobs.values()].includes(job)) this.results.add(job.sessionKey, message);
+        if ([...this.jobs.values()].includes(job)) this.results.add(job.conversationId, message);
       },
     };
   }
 
-  isAtWork(sessionKey: string): boolean {
-    return this.running(sessionKey).length > 0;
+  isAtWork(conversationId: string): boolean {
+    return this.running(conversationId).length > 0;
   }
 
-  noteToolCall(sessionKey: string, call: Pick<ToolCallEvent, 'input' | 'output'>): void {
+  noteToolCall(conversationId: string, call: Pick<ToolCallEvent, 'input' | 'output'>): void {
     const sign = readToolCall(call);
     if (sign?.kind === 'enrichment') {
-      const key = `${sessionKey} ${columnKey(sign)}`;
+      const key = `${conversationId} ${columnKey(sign)}`;
       if (this.jobs.get(key)?.poll.isStopped) this.jobs.delete(key);
-      if (!this.jobs.has(key)) this.beginEnrichment(sessionKey, sign);
+      if (!this.jobs.has(key)) this.beginEnrichment(conversationId, sign);
     }
-    if (sign?.kind === 'search-check') this.search(sessionKey, sign.tableId);
+    if (sign?.kind === 'search-check') this.search(conversationId, sign.tableId);
     if (sign?.kind !== 'search') return;
     makeRoom(this.searchesBegun);
-    this.searchesBegun.set(sessionKey, Date.now());
-    if (!sign.isAnswered) this.announceSearch(sessionKey);
-    else if (!sign.tableId) this.told.end('failed', sessionKey, 'lead-progress');
+    this.searchesBegun.set(conversationId, Date.now());
+    if (!sign.isAnswered) this.announceSearch(conversationId);
+    else if (!sign.tableId) this.told.end('failed', conversationId, 'lead-progress');
     else {
       // More results for a dataset are a new search.
-      this.jobs.get(`${sessionKey} ${sign.tableId}`)?.poll.stop();
-      this.beginSearch(sessionKey, sign.tableId);
+      this.jobs.get(`${conversationId} ${sign.tableId}`)?.poll.stop();
+      this.beginSearch(conversationId, sign.tableId);
     }
   }
 
   /** Some searches show only in what the agent says: it links to their dataset. */
-  noteText(sessionKey: string, text: string): void {
-    const begun = this.searchesBegun.get(sessionKey);
+  noteText(conversationId: string, text: string): void {
+    const begun = this.searchesBegun.get(conversationId);
     if (!begun || Date.now() - begun > LEAD_GEN_FALLBACK_WINDOW_MS) return;
-    if (this.isAtWork(sessionKey)) return;
+    if (this.isAtWork(conversationId)) return;
     const tableId = searchLinkedIn(text);
-    if (tableId) this.search(sessionKey, tableId);
+    if (tableId) this.search(conversationId, tableId);
   }
 
   /** Takes the progress that the agent's text reports, and brings to the page what is news there. */
   noteSignal(signal: ProgressSignal): void {
     const { channel, payload } = signal;
-    const { sessionKey, ended } = payload;
+    const { sessionKey: conversationId, ended } = payload;
     if (channel === 'linkedin-progress' || channel === 'campaigns-progress') {
       this.told.note(signal);
       return;
     }
     const { tableId } = payload;
     const isSearch = channel === 'lead-progress';
-    const followed = this.running(sessionKey).filter(
+    const followed = this.running(conversationId).filter(
       (job) => job instanceof LeadSearch === isSearch && (!tableId || job.tableId === tableId),
     );
     // While a job is followed, the backend's word is newer than the agent's.
@@ -96,13 +96,13 @@ export class LongJobs {
     // The agent knows the outcome already, so it isn't told again.
     for (const job of followed) job.poll.stop();
     if (ended || !tableId) this.told.note(signal);
-    else if (isSearch) this.search(sessionKey, tableId);
-    else this.enrich(sessionKey, payload);
+    else if (isSearch) this.search(conversationId, tableId);
+    else this.enrich(conversationId, payload);
   }
 
   /** Nothing more is heard of what only a conversation's run told, or any run. */
-  noteRunEnd(sessionKey?: string): void {
-    this.told.end('disconnected', sessionKey);
+  noteRunEnd(conversationId?: string): void {
+    this.told.end('disconnected', conversationId);
   }
 
   /** The agent can hear what has ended meanwhile: the backend works on without it. */
@@ -111,20 +111,20 @@ export class LongJobs {
   }
 
   /** Ends the following of a conversation's jobs, or of all. */
-  stop(how: JobEnd, sessionKey?: string): void {
-    this.told.end(how, sessionKey);
-    this.results.drop(sessionKey);
+  stop(how: JobEnd, conversationId?: string): void {
+    this.told.end(how, conversationId);
+    this.results.drop(conversationId);
     for (const [key, job] of this.jobs) {
-      if (sessionKey && job.sessionKey !== sessionKey) continue;
+      if (conversationId && job.conversationId !== conversationId) continue;
       // When the agent looks at it again, it is followed again.
       this.jobs.delete(key);
       if (!job.poll.isStopped) job.end(how);
     }
   }
 
-  private running(sessionKey: string): Job[] {
+  private running(conversationId: string): Job[] {
     const jobs = [...this.jobs.values()];
-    return jobs.filter((job) => job.sessionKey === sessionKey && !job.poll.isStopped);
+    return jobs.filter((job) => job.conversationId === conversationId && !job.poll.isStopped);
   }
 
   /** Whether any conversation has asked for it. */
@@ -132,32 +132,35 @@ export class LongJobs {
     return [...this.jobs.keys()].some((key) => key.endsWith(` ${work}`));
   }
 
-  private announceSearch(sessionKey: string): void {
+  private announceSearch(conversationId: string): void {
     const nothing = { tableId: '', found: 0, analyzed: 0, completion: 0 };
-    const payload = { ...nothing, status: 'generating', sessionKey };
+    const payload = { ...nothing, status: 'generating', sessionKey: conversationId };
     this.told.note({ channel: 'lead-progress', payload });
   }
 
-  private search(sessionKey: string, tableId: string): void {
-    if (!this.isKnown(tableId)) this.beginSearch(sessionKey, tableId);
+  private search(conversationId: string, tableId: string): void {
+    if (!this.isKnown(tableId)) this.beginSearch(conversationId, tableId);
   }
 
-  private beginSearch(sessionKey: string, tableId: string): void {
-    const key = `${sessionKey} ${tableId}`;
+  private beginSearch(conversationId: string, tableId: string): void {
+    const key = `${conversationId} ${tableId}`;
     this.jobs.delete(key);
-    this.told.drop(sessionKey, 'lead-progress');
+    this.told.drop(conversationId, 'lead-progress');
     makeRoom(this.jobs);
-    this.jobs.set(key, new LeadSearch(tableId, sessionKey, this.deps));
+    this.jobs.set(key, new LeadSearch(tableId, conversationId, this.deps));
   }
 
-  private enrich(sessionKey: string, column: Column): void {
-    if (!this.isKnown(columnKey(column))) this.beginEnrichment(sessionKey, column);
+  private enrich(conversationId: string, column: Column): void {
+    if (!this.isKnown(columnKey(column))) this.beginEnrichment(conversationId, column);
   }
 
-  private beginEnrichment(sessionKey: string, column: Column): void {
-    const key = `${sessionKey} ${columnKey(column)}`;
+  private beginEnrichment(conversationId: string, column: Column): void {
+    const key = `${conversationId} ${columnKey(column)}`;
     makeRoom(this.jobs);
-    this.jobs.set(key, new Enrichment(column.tableId, column.columnName, sessionKey, this.deps));
+    this.jobs.set(
+      key,
+      new Enrichment(column.tableId, column.columnName, conversationId, this.deps),
+    );
   }
 }
 

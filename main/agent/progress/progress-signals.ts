@@ -22,7 +22,7 @@ export const LINE_RE = /⏳\s*(LINKEDIN|CAMPAIGNS)_PROGRESS:\s*([^\r\n]+)\r?(\n|
 /** Reads what a match of `SIGNAL_RE` reports; nothing when its JSON is broken. */
 export function readSignal(
   [, kind, json]: RegExpExecArray,
-  sessionKey: string,
+  conversationId: string,
 ): ProgressSignal | undefined {
   const fields = parseJson(json);
   if (!isObject(fields)) return undefined;
@@ -33,7 +33,7 @@ export function readSignal(
       const status = textIn(fields.status) ?? 'generating';
       const [found, analyzed] = [count(fields.found), count(fields.analyzed)];
       const progress = { tableId, found, analyzed, completion, status };
-      const payload = { ...progress, ended: endOf(status), sessionKey };
+      const payload = { ...progress, ended: endOf(status), sessionKey: conversationId };
       return { channel: 'lead-progress', payload };
     }
     case 'enrich': {
@@ -41,20 +41,20 @@ export function readSignal(
       const status = textIn(fields.status) ?? 'enriching';
       const [enriched, total] = [count(fields.enriched), count(fields.total)];
       const progress = { tableId, columnName, enriched, total, completion, status };
-      const payload = { ...progress, ended: endOf(status), sessionKey };
+      const payload = { ...progress, ended: endOf(status), sessionKey: conversationId };
       return { channel: 'enrich-progress', payload };
     }
     default:
-      return sendingProgress(kind as string, fields, sessionKey);
+      return sendingProgress(kind as string, fields, conversationId);
   }
 }
 
 /** Reads what a match of `LINE_RE` reports. */
-export function readLine([, kind, pairs]: RegExpExecArray, sessionKey: string): ProgressSignal {
+export function readLine([, kind, pairs]: RegExpExecArray, conversationId: string): ProgressSignal {
   return sendingProgress(
     (kind as string).toLowerCase(),
     parseKeyValueSignal(pairs as string),
-    sessionKey,
+    conversationId,
   );
 }
 
@@ -74,13 +74,20 @@ export function parseKeyValueSignal(pairs: string): Record<string, string> {
 function sendingProgress(
   kind: string,
   fields: Record<string, unknown>,
-  sessionKey: string,
+  conversationId: string,
 ): ProgressSignal {
   const sent = count(fields.sent);
   const total = count(fields.total);
   const completion = total > 0 ? Math.round((sent / total) * 100) : 0;
   const status = textIn(fields.status) ?? 'sending';
-  const progress = { sent, total, completion, status, ended: endOf(status), sessionKey };
+  const progress = {
+    sent,
+    total,
+    completion,
+    status,
+    ended: endOf(status),
+    sessionKey: conversationId,
+  };
   if (kind === 'linkedin') {
     const actionType = textIn(fields.action_type) ?? textIn(fields.actionType);
     return { channel: 'linkedin-progress', payload: { ...progress, actionType } };

@@ -17,9 +17,9 @@ export class ToldProgress {
   }
 
   /** Gives what is still open a last word, of one conversation or of all. */
-  end(how: JobEnd, sessionKey?: string, channel?: ProgressSignal['channel']): void {
+  end(how: JobEnd, conversationId?: string, channel?: ProgressSignal['channel']): void {
     for (const signal of this.open.values()) {
-      if (sessionKey && signal.payload.sessionKey !== sessionKey) continue;
+      if (conversationId && signal.payload.sessionKey !== conversationId) continue;
       if (channel && signal.channel !== channel) continue;
       const payload = { ...signal.payload, status: how, ended: how };
       this.note({ ...signal, payload } as ProgressSignal);
@@ -27,8 +27,8 @@ export class ToldProgress {
   }
 
   /** It has become a job that is followed. */
-  drop(sessionKey: string, channel: ProgressSignal['channel']): void {
-    this.open.delete(`${sessionKey} ${channel}`);
+  drop(conversationId: string, channel: ProgressSignal['channel']): void {
+    this.open.delete(`${conversationId} ${channel}`);
   }
 }
 

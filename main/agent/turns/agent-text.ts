@@ -36,7 +36,7 @@ export class AgentText {
   /** Where the signals lie that have been reported. */
   private readonly reported = new Set<number>();
 
-  constructor(private readonly sessionKey: string) {}
+  constructor(private readonly conversationId: string) {}
 
   /** `isWhole`: nothing follows, so a progress line may end without a line break. */
   read(raw: string, isWhole: boolean): { text: string; signals: ProgressSignal[] } {
@@ -59,9 +59,10 @@ export class AgentText {
       if (signal && !this.reported.has(at)) found.set(match[1]!, signal);
       this.reported.add(at);
     };
-    for (const match of end.matchAll(SIGNAL_RE)) report(match, readSignal(match, this.sessionKey));
+    for (const match of end.matchAll(SIGNAL_RE))
+      report(match, readSignal(match, this.conversationId));
     for (const match of end.matchAll(LINE_RE)) {
-      if (match[3] || isWhole) report(match, readLine(match, this.sessionKey));
+      if (match[3] || isWhole) report(match, readLine(match, this.conversationId));
     }
     return [...found.values()];
   }

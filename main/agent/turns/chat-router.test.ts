@@ -8,7 +8,7 @@ import { formatSkillCatalog } from './chat-router-prompt';
 import { buildManifest } from './skill-manifest';
 
 const ask = (haikuComplete: () => Promise<string>) =>
-  classifyMessage({ text: 'Hi', manifest: [], sessionKey: 'x' }, { haikuComplete });
+  classifyMessage({ text: 'Hi', manifest: [], conversationId: 'x' }, { haikuComplete });
 
 test.each([
   ['{"needs_skill": false, "reply": " Hello! "}', 'Hello!'],
@@ -30,7 +30,7 @@ test('a few words after a question are for whoever asked', async () => {
   const haikuComplete = async () => '{"needs_skill": false, "reply": "Great!"}';
   const say = async (content: string) => {
     const history: RouterTurn[] = [{ role: 'assistant', content }];
-    const question = { text: 'the second one', history, manifest: [], sessionKey: 'x' };
+    const question = { text: 'the second one', history, manifest: [], conversationId: 'x' };
     return (await classifyMessage(question, { haikuComplete })).needsSkill;
   };
   expect(await say('Shall I send it to Ada or to Bob? Both are in your accounts.')).toBe(true);

@@ -13,11 +13,13 @@ function setUp() {
   const shown: AgentMessageEvent[] = [];
   const calls: string[] = [];
   const classify = vi.fn(async () => toAgent);
-  const sendMessage = vi.fn(async (text: string, sessionKey?: string) => {
-    calls.push(`send ${sessionKey}: ${text} (busy: ${registry.runningTaskIds()})`);
+  const sendMessage = vi.fn(async (text: string, conversationId?: string) => {
+    calls.push(`send ${conversationId}: ${text} (busy: ${registry.runningTaskIds()})`);
     return { runId: 'r' };
   });
-  const abortAgent = vi.fn(async (sessionKey?: string) => void calls.push(`abort ${sessionKey}`));
+  const abortAgent = vi.fn(
+    async (conversationId?: string) => void calls.push(`abort ${conversationId}`),
+  );
   const prepareGateway = vi.fn(async (_sessionKey: string, _calledOff: AbortSignal) => {});
   const stopJobs = vi.fn();
   let runs = 0;

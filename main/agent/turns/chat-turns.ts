@@ -18,13 +18,13 @@ export interface ChatTurnsDeps {
   /** Sees to it that the model can be called as the signed-in user. */
   freshenSignIn(): Promise<void>;
   /** Makes the gateway ready to answer for this conversation; may have to wait for it. */
-  prepareGateway(sessionKey: string, calledOff: AbortSignal): Promise<void>;
+  prepareGateway(conversationId: string, calledOff: AbortSignal): Promise<void>;
   getSkillManifest(): SkillManifestEntry[];
   classify(question: RouterQuestion): Promise<ChatRouteDecision>;
   /** What the agent has started in the conversations, and goes on without it. */
   jobs: Pick<LongJobs, 'isAtWork' | 'stop'>;
   /** Hears what the user wrote, before the agent gets it. */
-  onUserMessage(sessionKey: string, text: string): void;
+  onUserMessage(conversationId: string, text: string): void;
 }
 
 /** A message on its way to its run, until the user stops it. */
@@ -32,7 +32,7 @@ class Sending {
   private readonly abort = new AbortController();
   readonly stopped = this.abort.signal;
 
-  constructor(readonly sessionKey: string) {}
+  constructor(readonly conversationId: string) {}
 
   stop(): void {
     this.abort.abort();
@@ -47,17 +47,17 @@ export class ChatTurns {
 
   send(
     text: string,
-    sessionKey: string,
+    conversationId: string,
     history: RouterTurn[] = [],
     priorContext = '',
   ): Promise<Done> {
-    return this.deliver(text, sessionKey, async (sending) => {
+    return this.deliver(text, conversationId, async (sending) => {
       // The router knows no skills: it could only answer in their place.
       const isForAgent = readRunningSkill(text) !== undefined;
-      const reply = isForAgent ? undefined : await this.askRouter(text, sessionKey, history);
+      const reply = isForAgent ? undefined : await this.askRouter(text, conversationId, history);
       if (sending.stopped.aborted) return;
-      if (reply) return streamRouterReply(this.deps, sessionKey, reply);
-      this.deps.onUserMessage(sessionKey, text);
+      if (reply) return streamRouterReply(this.deps, conversationId, reply);
+      this.deps.onUserMessage(conversationId, text);
       await this.run(priorContext + text, sending);
     });
   }
@@ -65,24 +65,25 @@ export class ChatTurns {
   sendWithAttachments(
     text: string,
     attachments: WireAttachment[],
-    sessionKey: string,
+    conversationId: string,
   ): Promise<Done> {
-    return this.deliver(text, sessionKey, (sending) => this.run(text, sending, attachments));
+    return this.deliver(text, conversationId, (sending) => this.run(text, sending, attachments));
   }
 
   /** Stops a conversation: its runs, messages that have none yet, and jobs that go on after one. */
-  stop(sessionKey = 'main'): Promise<Done> {
+  stop(conversationId = 'main'): Promise<Done> {
     const { client, registry, jobs } = this.deps;
     return outcomeOf(async () => {
-      const wasBusy = this.isAtWork(sessionKey);
-      for (const sending of this.sendings) if (sending.sessionKey === sessionKey) sending.stop();
-      registry.clearPendingSend(sessionKey);
-      registry.markUnwanted(sessionKey);
+      const wasBusy = this.isAtWork(conversationId);
+      for (const sending of this.sendings)
+        if (sending.conversationId === conversationId) sending.stop();
+      registry.clearPendingSend(conversationId);
+      registry.markUnwanted(conversationId);
       // What has not reached the agent ends here, be the agent within reach or not.
-      const isAtAgent = registry.gatewayRuns().some(({ taskId }) => taskId === sessionKey);
-      if (isAtAgent || !wasBusy) await client.abortAgent(sessionKey);
-      registry.releaseTask(sessionKey);
-      jobs.stop('stopped', sessionKey);
+      const isAtAgent = registry.gatewayRuns().some((run) => run.conversationId === conversationId);
+      if (isAtAgent || !wasBusy) await client.abortAgent(conversationId);
+      registry.releaseConversation(conversationId);
+      jobs.stop('stopped', conversationId);
     });
   }
 
@@ -90,65 +91,65 @@ export class ChatTurns {
   callOff(): void {
     for (const sending of this.sendings) {
       sending.stop();
-      this.deps.registry.clearPendingSend(sending.sessionKey);
+      this.deps.registry.clearPendingSend(sending.conversationId);
     }
   }
 
   /** Stops a conversation's work and tells the agent what became of it. */
-  async stopAndTell(sessionKey: string, message: string): Promise<Done> {
-    const stopped = await this.stop(sessionKey);
-    return stopped.success ? this.tell(sessionKey, message) : stopped;
+  async stopAndTell(conversationId: string, message: string): Promise<Done> {
+    const stopped = await this.stop(conversationId);
+    return stopped.success ? this.tell(conversationId, message) : stopped;
   }
 
   /** Says something to the agent in a conversation, on the application's own behalf. */
-  tell(sessionKey: string, message: string, runId?: string): Promise<Done> {
+  tell(conversationId: string, message: string, runId?: string): Promise<Done> {
     const text = `[SYSTEM] ${message}`;
-    return this.deliver(text, sessionKey, (sending) => this.run(text, sending, [], runId));
+    return this.deliver(text, conversationId, (sending) => this.run(text, sending, [], runId));
   }
 
   /**
    * Has the agent work in a conversation without a message of the user's. Whoever asks names the run
    * and so can follow it from its beginning.
    */
-  async ask(sessionKey: string, prompt: string, runId: string): Promise<Done> {
+  async ask(conversationId: string, prompt: string, runId: string): Promise<Done> {
     let isStopped = false;
-    const result = await this.deliver(prompt, sessionKey, async (sending) => {
+    const result = await this.deliver(prompt, conversationId, async (sending) => {
       await this.run(prompt, sending, [], runId);
       isStopped = sending.stopped.aborted;
     });
     return isStopped ? failure('Stopped.') : result;
   }
 
-  private isAtWork(sessionKey: string): boolean {
-    return this.deps.registry.isBusy(sessionKey) || this.deps.jobs.isAtWork(sessionKey);
+  private isAtWork(conversationId: string): boolean {
+    return this.deps.registry.isBusy(conversationId) || this.deps.jobs.isAtWork(conversationId);
   }
 
   private async deliver(
     text: string,
-    sessionKey: string,
+    conversationId: string,
     go: (sending: Sending) => Promise<void>,
   ): Promise<Done> {
     const { registry, freshenSignIn } = this.deps;
-    if (!sessionKey) return failure('prepareSend requires a sessionKey (task id)');
-    if (isStopIntent(text) && this.isAtWork(sessionKey)) return this.stop(sessionKey);
+    if (!conversationId) return failure('prepareSend requires a sessionKey (task id)');
+    if (isStopIntent(text) && this.isAtWork(conversationId)) return this.stop(conversationId);
 
-    const sending = new Sending(sessionKey);
+    const sending = new Sending(conversationId);
     this.sendings.add(sending);
-    registry.addPendingSend(sessionKey);
+    registry.addPendingSend(conversationId);
     const result = await outcomeOf(async () => {
       await freshenSignIn();
       if (!sending.stopped.aborted) await go(sending);
     });
     this.sendings.delete(sending);
-    const another = [...this.sendings].some((other) => other.sessionKey === sessionKey);
-    if (!result.success && !another) registry.clearPendingSend(sessionKey);
+    const another = [...this.sendings].some((other) => other.conversationId === conversationId);
+    if (!result.success && !another) registry.clearPendingSend(conversationId);
     return result;
   }
 
   /** The router's own answer; nothing when the message is for the agent. */
   private async askRouter(
     text: string,
-    sessionKey: string,
+    conversationId: string,
     history: RouterTurn[],
   ): Promise<string | undefined> {
     try {
@@ -158,7 +159,7 @@ export class ChatTurns {
         text,
         manifest,
         history,
-        sessionKey,
+        conversationId,
       });
       const hints = hintedSkills?.length ? ` hints=${hintedSkills.join(',')}` : '';
       console.log(`[ChatRouter] needs_skill=${needsSkill} elapsed=${elapsedMs}ms${hints}`);
@@ -178,12 +179,12 @@ export class ChatTurns {
     runId = this.deps.client.generateRunId(),
   ) {
     const { client, registry, prepareGateway } = this.deps;
-    const { sessionKey, stopped } = sending;
-    await prepareGateway(sessionKey, stopped);
+    const { conversationId, stopped } = sending;
+    await prepareGateway(conversationId, stopped);
     if (stopped.aborted) return;
-    registry.bind(runId, sessionKey);
+    registry.bind(runId, conversationId);
     try {
-      await client.sendMessage(text, sessionKey, attachments, runId);
+      await client.sendMessage(text, conversationId, attachments, runId);
     } catch (error) {
       registry.release(runId);
       throw error;

@@ -43,8 +43,8 @@ test('a lead search goes on after its run, and its results come by themselves', 
 test('before each message the gateway learns whose it is, and may ask the model again', async () => {
   const steps: string[] = [];
   const gateway = await FakeGateway.start({
-    'chat.send': ({ sessionKey }) => {
-      steps.push(`send ${sessionKey}`);
+    'chat.send': ({ sessionKey: conversationId }) => {
+      steps.push(`send ${conversationId}`);
       return {};
     },
   });
@@ -60,7 +60,7 @@ test('before each message the gateway learns whose it is, and may ask the model 
     isGatewayReady: () => true,
     freshenSignIn: async () => void steps.push('freshen sign-in'),
     clearModelCooldown: () => void steps.push('clear cooldown'),
-    nameSession: (sessionKey) => void steps.push(`name ${sessionKey}`),
+    nameSession: (conversationId) => void steps.push(`name ${conversationId}`),
     getSkillManifest: () => [],
     classify: () => Promise.reject(new Error('not asked')),
     onUserMessage: nothing,

@@ -13,7 +13,7 @@ interface ConversationsDeps
   followGateway(listener: { onReady(): void; onEnd(): void }): void;
   restartGateway(): Promise<void>;
   /** Names the conversation that the gateway's next model calls belong to. */
-  nameSession(sessionKey: string): void;
+  nameSession(conversationId: string): void;
 }
 
 /** The page's conversations with the agent, whatever becomes of the gateway in between. */
@@ -32,11 +32,11 @@ export function openConversations(deps: ConversationsDeps) {
   const turns = new ChatTurns({
     ...deps,
     jobs,
-    prepareGateway: async (sessionKey, calledOff) => {
+    prepareGateway: async (conversationId, calledOff) => {
       await link.untilOpen(calledOff);
       // After the wait: a gateway that starts has its files written anew.
       deps.clearModelCooldown();
-      deps.nameSession(sessionKey);
+      deps.nameSession(conversationId);
     },
   });
   client.on('hung', () => {

@@ -58,18 +58,28 @@ test('a run that fails and is tried again still belongs to its conversation', ()
   client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1 });
   expect(registry.runningTaskIds()).toEqual(['x']);
   client.emit('message', { type: 'result', content: 'Here', runId: 'r' });
-  expect(sent.map(([, { sessionKey }]) => sessionKey)).toEqual(['x', 'x', 'x']);
+  expect(sent.map(([, { sessionKey: conversationId }]) => conversationId)).toEqual(['x', 'x', 'x']);
   expect(registry.runningTaskIds()).toEqual([]);
 });
 
 test('of a stopped run only the last word is still heard', () => {
-  const sessionKey = '10000000-0000-4000-8000-000000000000';
-  registry.bind('r', sessionKey);
-  registry.releaseTask(sessionKey);
-  client.emit('message', { type: 'progress', content: 'Late', runId: 'r', sessionKey });
-  client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1, sessionKey });
+  const conversationId = '10000000-0000-4000-8000-000000000000';
+  registry.bind('r', conversationId);
+  registry.releaseConversation(conversationId);
+  client.emit('message', {
+    type: 'progress',
+    content: 'Late',
+    runId: 'r',
+    sessionKey: conversationId,
+  });
+  client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1, sessionKey: conversationId });
   expect([sent, registry.runningTaskIds()]).toEqual([[], []]);
-  client.emit('message', { type: 'result', content: 'Stopped.', runId: 'r', sessionKey });
+  client.emit('message', {
+    type: 'result',
+    content: 'Stopped.',
+    runId: 'r',
+    sessionKey: conversationId,
+  });
   expect(sent).toHaveLength(1);
 });
 

@@ -7,7 +7,7 @@ import type { GatewayEmitter } from '../gateway/gateway-events';
 import { makeRoom } from '../make-room';
 import type { LongJobs } from '../progress/long-jobs';
 import { AgentText } from './agent-text';
-import { isTaskId, type RunRegistry } from './run-registry';
+import { isConversationId, type RunRegistry } from './run-registry';
 
 export interface ForwardingDeps {
   jobs: LongJobs;
@@ -17,7 +17,7 @@ export interface ForwardingDeps {
   /** Lets the gateway call the model again after failures. */
   clearModelCooldown(): void;
   /** Hears the agent's whole answer in a conversation. */
-  onAnswer(sessionKey: string, text: string): void;
+  onAnswer(conversationId: string, text: string): void;
 }
 
 /** Brings what the agent says and does to the page, each event to the conversation it belongs to. */
@@ -33,7 +33,7 @@ export class EventForwarding {
   listenTo(client: GatewayEmitter & { isConnected(): boolean }): void {
     const { send, registry } = this.deps;
     // A run can end unheard, while the connection is away for a moment.
-    registry.onExpired = (taskId) => this.deps.jobs.noteRunEnd(taskId);
+    registry.onExpired = (conversationId) => this.deps.jobs.noteRunEnd(conversationId);
     client.on('message', (event) => this.forwardMessage(event));
     client.on('tool-call', (event) => this.forwardToolCall(event));
     client.on('connected', () => {
@@ -50,20 +50,20 @@ export class EventForwarding {
 
   private forwardMessage(event: AgentMessageEvent): void {
     const { type, runId } = event;
-    const sessionKey = this.conversationOf(event);
-    if (!sessionKey) return;
+    const conversationId = this.conversationOf(event);
+    if (!conversationId) return;
 
-    const content = this.readText(event, sessionKey);
+    const content = this.readText(event, conversationId);
     if (type === 'progress' && !content.trim()) return;
-    if (type !== 'error') this.deps.jobs.noteText(sessionKey, content);
+    if (type !== 'error') this.deps.jobs.noteText(conversationId, content);
     if (type === 'error' && /all models failed|cooldown/i.test(content)) {
       console.log('[AuthCooldown] Detected cooldown error — clearing as safety net');
       this.deps.clearModelCooldown();
     }
-    if (type === 'result' && content) this.deps.onAnswer(sessionKey, content);
+    if (type === 'result' && content) this.deps.onAnswer(conversationId, content);
     // While a text grows, the gateway's raw event only holds it a second time.
     const data = type === 'progress' ? undefined : event.data;
-    this.deps.send('agent:message', { ...event, content, sessionKey, data });
+    this.deps.send('agent:message', { ...event, content, sessionKey: conversationId, data });
 
     if (type === 'progress') return;
     debugLog(`[IPC] Agent run ended: type=${type} runId=${runId}`);
@@ -71,30 +71,34 @@ export class EventForwarding {
     this.texts.delete(runId);
     if (type === 'error') this.deps.registry.releaseFailed(runId);
     else this.deps.registry.release(runId);
-    this.deps.jobs.noteRunEnd(sessionKey);
+    this.deps.jobs.noteRunEnd(conversationId);
   }
 
   private conversationOf({ type, runId, sessionKey }: AgentMessageEvent): string | undefined {
-    if (!runId) return isTaskId(sessionKey) ? sessionKey : undefined;
+    if (!runId) return isConversationId(sessionKey) ? sessionKey : undefined;
     // A last word can still come out of a socket whose other end is gone.
     if (this.lost.has(runId)) return undefined;
     // What was still on its way when the user stopped the run would only look like work.
     if (type === 'progress' && this.deps.registry.wasStopped(runId)) return undefined;
-    const taskId = this.deps.registry.resolve(runId, sessionKey);
+    const conversationId = this.deps.registry.resolve(runId, sessionKey);
     // A session that has a name is the agent's own, where routines run.
-    if (!taskId && !sessionKey && !this.orphans.has(runId)) {
-      console.warn('[TaskRuns] Dropping orphan message', { runId, type, sessionKey });
+    if (!conversationId && !sessionKey && !this.orphans.has(runId)) {
+      console.warn('[TaskRuns] Dropping orphan message', {
+        runId,
+        type,
+        sessionKey,
+      });
       makeRoom(this.orphans);
       this.orphans.add(runId);
     }
-    return taskId;
+    return conversationId;
   }
 
   /** The text for the user's eyes. The progress that it carried goes to the page on its own. */
-  private readText({ type, runId, content }: AgentMessageEvent, sessionKey: string): string {
+  private readText({ type, runId, content }: AgentMessageEvent, conversationId: string): string {
     if (!content) return '';
     const known = runId ? this.texts.get(runId) : undefined;
-    const reader = known ?? new AgentText(sessionKey);
+    const reader = known ?? new AgentText(conversationId);
     if (runId && !known) {
       makeRoom(this.texts);
       this.texts.set(runId, reader);
@@ -112,23 +116,28 @@ export class EventForwarding {
       `[LeadProgress] Tool-call: tool=${tool} input=${briefText(input, 200)} output=${briefText(output, 200)}`,
     );
     // The gateway's tool stream doesn't say whose run it is.
-    const sessionKey = registry.resolve(runId, event.sessionKey) ?? event.sessionKey;
-    if (isTaskId(sessionKey)) this.deps.jobs.noteToolCall(sessionKey, event);
-    this.deps.send('agent:tool-call', { ...event, sessionKey });
+    const conversationId = registry.resolve(runId, event.sessionKey) ?? event.sessionKey;
+    if (isConversationId(conversationId)) this.deps.jobs.noteToolCall(conversationId, event);
+    this.deps.send('agent:tool-call', { ...event, sessionKey: conversationId });
   }
 
   /** The gateway has ended, and with it whatever it was at: say so where someone waits. */
   endLostRuns(): void {
-    for (const { runId, taskId, isUnwanted } of this.deps.registry.gatewayRuns()) {
+    for (const { runId, conversationId, isUnwanted } of this.deps.registry.gatewayRuns()) {
       this.texts.delete(runId);
       makeRoom(this.lost);
       this.lost.add(runId);
       const content = FAILURES.agentInterrupted;
       // Nobody waits for what was to be stopped.
       if (!isUnwanted)
-        this.deps.send('agent:message', { type: 'error', content, runId, sessionKey: taskId });
+        this.deps.send('agent:message', {
+          type: 'error',
+          content,
+          runId,
+          sessionKey: conversationId,
+        });
       this.deps.registry.release(runId);
-      this.deps.jobs.noteRunEnd(taskId);
+      this.deps.jobs.noteRunEnd(conversationId);
     }
   }
 

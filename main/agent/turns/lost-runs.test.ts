@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 
 test('a search that has no dataset yet ends with a run that ended unheard', () => {
   vi.useFakeTimers();
-  const sessionKey = '6f0c1d5e-0000-4000-8000-000000000001';
+  const conversationId = '6f0c1d5e-0000-4000-8000-000000000001';
   const registry = new RunRegistry();
   const send = vi.fn();
   const jobs = jobsWithoutBackend(send);
@@ -24,13 +24,13 @@ test('a search that has no dataset yet ends with a run that ended unheard', () =
   const client = Object.assign(new EventEmitter<GatewayEventMap>(), { isConnected: () => true });
   forwarding.listenTo(client);
   registry.startSweep();
-  registry.bind('desktop-1-a', sessionKey);
-  jobs.noteToolCall(sessionKey, { input: { command: 'leads-query generate --query "Banks"' } });
+  registry.bind('desktop-1-a', conversationId);
+  jobs.noteToolCall(conversationId, { input: { command: 'leads-query generate --query "Banks"' } });
   client.emit('connected');
   vi.advanceTimersByTime(91_000);
   expect(send).toHaveBeenLastCalledWith(
     'lead-progress',
-    expect.objectContaining({ sessionKey, ended: 'disconnected' }),
+    expect.objectContaining({ sessionKey: conversationId, ended: 'disconnected' }),
   );
 });
 
@@ -52,8 +52,13 @@ test('runs of a gateway that has ended are over and say so, unless the user had 
   const client = Object.assign(new EventEmitter<GatewayEventMap>(), { isConnected: () => true });
   forwarding.listenTo(client);
   forwarding.endLostRuns();
-  const sessionKey = '6f0c1d5e-0000-4000-8000-000000000001';
-  client.emit('message', { type: 'progress', content: 'late', runId: 'desktop-1-a', sessionKey });
+  const conversationId = '6f0c1d5e-0000-4000-8000-000000000001';
+  client.emit('message', {
+    type: 'progress',
+    content: 'late',
+    runId: 'desktop-1-a',
+    sessionKey: conversationId,
+  });
 
   expect(registry.runningTaskIds()).toEqual(['second']);
   expect(send.mock.calls).toEqual([

@@ -9,21 +9,27 @@ const TICK_MS = 20;
  */
 export function streamRouterReply(
   { registry, send }: { registry: RunRegistry; send: SafeSend },
-  sessionKey: string,
+  conversationId: string,
   text: string,
 ): void {
   const runId = generateRouterRunId();
   let shown = 0;
   const tick = () => {
-    if (!registry.taskOf(runId)) return;
+    if (!registry.conversationOf(runId)) return;
     shown = Math.min(text.length, shown + (shown < 80 ? 4 : shown < 300 ? 8 : 16));
     const type = shown < text.length ? 'progress' : 'result';
     const content = text.slice(0, shown);
-    send('agent:message', { type, content, runId, sessionKey, isRouterReply: true });
+    send('agent:message', {
+      type,
+      content,
+      runId,
+      sessionKey: conversationId,
+      isRouterReply: true,
+    });
     if (type === 'progress') setTimeout(tick, TICK_MS);
     else registry.release(runId);
   };
-  registry.bind(runId, sessionKey);
+  registry.bind(runId, conversationId);
   tick();
 }
 

@@ -24,8 +24,8 @@ test('every change is announced, with each busy conversation once', () => {
   registry.addPendingSend('x');
   registry.bind('a', 'x');
   registry.bind('b', 'x');
-  registry.releaseTask('x');
-  registry.releaseTask('x');
+  registry.releaseConversation('x');
+  registry.releaseConversation('x');
   expect(heard).toEqual([['x'], ['x'], ['x'], []]);
 });
 
@@ -37,7 +37,7 @@ test('what is not heard of for long no longer counts as busy', () => {
   vi.advanceTimersByTime(91_000);
   expect(registry.runningTaskIds()).toEqual(['x', 'y']);
   vi.advanceTimersByTime(300_000);
-  registry.taskOf('alive');
+  registry.conversationOf('alive');
   vi.advanceTimersByTime(240_000);
   expect(registry.runningTaskIds()).toEqual(['y']);
 });
@@ -47,7 +47,7 @@ test('after a lost connection a run that stays silent is over soon', () => {
   registry.bind('ended unheard', 'x');
   registry.bind('goes on', 'y');
   registry.doubtRuns();
-  registry.taskOf('goes on');
+  registry.conversationOf('goes on');
   vi.advanceTimersByTime(91_000);
   expect(registry.runningTaskIds()).toEqual(['y']);
 });

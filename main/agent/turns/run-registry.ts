@@ -9,12 +9,12 @@ const PENDING_SEND_TTL_MS = 60_000;
 const TASK_UUID_RE = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
 /** Whether a session of the gateway is one of our conversations, and not its own "main". */
-export function isTaskId(sessionKey: string | undefined): sessionKey is string {
-  return sessionKey !== undefined && TASK_UUID_RE.test(sessionKey);
+export function isConversationId(conversationId: string | undefined): conversationId is string {
+  return conversationId !== undefined && TASK_UUID_RE.test(conversationId);
 }
 
 interface Run {
-  taskId: string;
+  conversationId: string;
   lastSeenAt: number;
   /** The user wants it stopped, which the gateway may be slow to hear. */
   isUnwanted?: boolean;
@@ -27,7 +27,7 @@ interface Run {
 export class RunRegistry {
   onChange: ((runningTaskIds: string[]) => void) | undefined;
   /** Hears of each conversation whose run was given up, since it was not heard of for long. */
-  onExpired: ((taskId: string) => void) | undefined;
+  onExpired: ((conversationId: string) => void) | undefined;
   private readonly runs = new Map<string, Run>();
   /** The conversations of runs that failed: each may be tried again. */
   private readonly failed = new Map<string, string>();
@@ -35,28 +35,28 @@ export class RunRegistry {
   private readonly pendingSends = new Map<string, number>();
   private sweep: NodeJS.Timeout | undefined;
 
-  addPendingSend(taskId: string): void {
-    this.pendingSends.set(taskId, Date.now());
+  addPendingSend(conversationId: string): void {
+    this.pendingSends.set(conversationId, Date.now());
     this.announce();
   }
 
-  clearPendingSend(taskId: string): void {
-    if (this.pendingSends.delete(taskId)) this.announce();
+  clearPendingSend(conversationId: string): void {
+    if (this.pendingSends.delete(conversationId)) this.announce();
   }
 
   /** Binds a run before its first event can arrive. */
-  bind(runId: string, taskId: string): void {
+  bind(runId: string, conversationId: string): void {
     if (this.runs.has(runId)) return;
-    this.runs.set(runId, { taskId, lastSeenAt: Date.now() });
-    this.pendingSends.delete(taskId);
+    this.runs.set(runId, { conversationId, lastSeenAt: Date.now() });
+    this.pendingSends.delete(conversationId);
     this.announce();
   }
 
   /** The conversation of a bound run, which thereby counts as alive. */
-  taskOf(runId: string): string | undefined {
+  conversationOf(runId: string): string | undefined {
     const run = this.runs.get(runId);
     if (run) run.lastSeenAt = Date.now();
-    return run?.taskId;
+    return run?.conversationId;
   }
 
   /**
@@ -64,11 +64,12 @@ export class RunRegistry {
    * its session names; routines and pipelines run in the agent's own session, which is none.
    */
   resolve(runId: string, sessionKey: string | undefined): string | undefined {
-    const known = this.taskOf(runId);
+    const known = this.conversationOf(runId);
     if (known) return known;
-    const taskId = this.failed.get(runId) ?? (isTaskId(sessionKey) ? sessionKey : undefined);
-    if (taskId) this.bind(runId, taskId);
-    return taskId;
+    const conversationId =
+      this.failed.get(runId) ?? (isConversationId(sessionKey) ? sessionKey : undefined);
+    if (conversationId) this.bind(runId, conversationId);
+    return conversationId;
   }
 
   /** Whether the user has stopped a run: it has no more to say than its last word. */
@@ -80,7 +81,7 @@ export class RunRegistry {
   releaseFailed(runId: string): void {
     const run = this.runs.get(runId);
     makeRoom(this.failed);
-    if (run) this.failed.set(runId, run.taskId);
+    if (run) this.failed.set(runId, run.conversationId);
     this.release(runId);
   }
 
@@ -89,25 +90,30 @@ export class RunRegistry {
   }
 
   /** The user wants a conversation stopped. */
-  markUnwanted(taskId: string): void {
-    for (const run of this.runs.values()) if (run.taskId === taskId) run.isUnwanted = true;
+  markUnwanted(conversationId: string): void {
+    for (const run of this.runs.values())
+      if (run.conversationId === conversationId) run.isUnwanted = true;
   }
 
   /** The user has stopped a conversation. */
-  releaseTask(taskId: string): void {
+  releaseConversation(conversationId: string): void {
     for (const [runId, run] of this.runs) {
-      if (run.taskId !== taskId) continue;
+      if (run.conversationId !== conversationId) continue;
       makeRoom(this.stopped);
       this.stopped.add(runId);
     }
-    this.releaseWhere((_id, run) => run.taskId === taskId);
+    this.releaseWhere((_id, run) => run.conversationId === conversationId);
   }
 
   /** Every run that the gateway has at work. */
-  gatewayRuns(): { runId: string; taskId: string; isUnwanted?: boolean }[] {
+  gatewayRuns(): { runId: string; conversationId: string; isUnwanted?: boolean }[] {
     return [...this.runs]
       .filter(([runId]) => !runId.startsWith('router-'))
-      .map(([runId, { taskId, isUnwanted }]) => ({ runId, taskId, isUnwanted }));
+      .map(([runId, { conversationId, isUnwanted }]) => ({
+        runId,
+        conversationId,
+        isUnwanted,
+      }));
   }
 
   /** The connection to the gateway was away: what doesn't speak up soon has ended meanwhile. */
@@ -116,12 +122,12 @@ export class RunRegistry {
     for (const run of this.runs.values()) run.lastSeenAt = Math.min(run.lastSeenAt, latest);
   }
 
-  isBusy(taskId: string): boolean {
-    return this.runningTaskIds().includes(taskId);
+  isBusy(conversationId: string): boolean {
+    return this.runningTaskIds().includes(conversationId);
   }
 
   runningTaskIds(): string[] {
-    const bound = [...this.runs.values()].map(({ taskId }) => taskId);
+    const bound = [...this.runs.values()].map(({ conversationId }) => conversationId);
     return [...new Set([...bound, ...this.pendingSends.keys()])];
   }
 
@@ -134,13 +140,13 @@ export class RunRegistry {
   private expire(): void {
     const now = Date.now();
     const before = this.runs.size + this.pendingSends.size;
-    for (const [taskId, addedAt] of this.pendingSends) {
-      if (now - addedAt > PENDING_SEND_TTL_MS) this.pendingSends.delete(taskId);
+    for (const [conversationId, addedAt] of this.pendingSends) {
+      if (now - addedAt > PENDING_SEND_TTL_MS) this.pendingSends.delete(conversationId);
     }
-    for (const [runId, { taskId, lastSeenAt }] of this.runs) {
+    for (const [runId, { conversationId, lastSeenAt }] of this.runs) {
       if (now - lastSeenAt <= TASK_RUN_IDLE_MS) continue;
       this.runs.delete(runId);
-      this.onExpired?.(taskId);
+      this.onExpired?.(conversationId);
     }
     if (this.runs.size + this.pendingSends.size === before) return;
     console.log('[TaskRuns] Expired idle runs; runningTasks recomputed');

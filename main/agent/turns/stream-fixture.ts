@@ -86,7 +86,7 @@ const PARAGRAPH = 'Moltbot found **Ann Lee** at Acme, a firm of 40, and wrote to
 
 function message(runId: string, length: number): Buffer {
   const text = PARAGRAPH.repeat(Math.ceil(length / PARAGRAPH.length)).slice(0, length);
-  const sessionKey = '10000000-0000-4000-8000-000000000000';
-  const payload = { runId, sessionKey, stream: 'assistant', data: { text } };
+  const conversationId = '10000000-0000-4000-8000-000000000000';
+  const payload = { runId, sessionKey: conversationId, stream: 'assistant', data: { text } };
   return Buffer.from(JSON.stringify({ type: 'event', event: 'agent', payload }));
 }

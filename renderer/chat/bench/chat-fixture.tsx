@@ -5,7 +5,7 @@ import { createRoot } from 'react-dom/client';
 import '../../app/global.css';
 import { installPalette } from '../../app/theme';
 import { UIProvider } from '../../app/ui-state';
-import { AppProvider, useActiveTaskId, useChat } from '../core';
+import { AppProvider, useActiveConversationId, useChat } from '../core';
 import type { Chat } from '../core/chat';
 import type { ChatMessage } from '../core/types';
 import { Composer } from '../view/composer/composer';
@@ -22,7 +22,7 @@ function Screen() {
   useEffect(() => void Object.assign(window, { bench: { open, fill, type, stream } }), []);
   return (
     <div style={{ display: 'flex', flexDirection: 'column', height: '100vh' }}>
-      <Transcript key={useActiveTaskId()} />
+      <Transcript key={useActiveConversationId()} />
       <Composer isShown />
     </div>
   );
@@ -43,13 +43,13 @@ createRoot(document.getElementById('root')!).render(
  */
 async function open(): Promise<{ first: number; all: number }> {
   const { conversations, transcripts } = chat;
-  const full = conversations.createTask();
+  const full = conversations.create();
   transcripts.change(full.id, () => said(MESSAGES, LONG));
   transcripts.saveAll();
-  conversations.createTask();
+  conversations.create();
   await drawn();
   const start = performance.now();
-  conversations.switchTask(full.id);
+  conversations.switchTo(full.id);
   await drawn();
   const first = performance.now() - start;
   while (document.querySelectorAll('article').length < MESSAGES) await nextFrame();
@@ -68,7 +68,7 @@ const said = (count: number, length: number): ChatMessage[] =>
 /** Lets the open conversation grow to this many messages. */
 async function fill(count: number): Promise<void> {
   const { conversations, transcripts } = chat;
-  transcripts.change(conversations.activeTaskId.value!, () => said(count, 200));
+  transcripts.change(conversations.activeConversationId.value!, () => said(count, 200));
   await drawn();
 }
 
@@ -85,10 +85,10 @@ function type(): number[] {
  * many of the other messages were touched meanwhile.
  */
 async function stream(reached: number): Promise<{ steps: number[]; touched: number }> {
-  const sessionKey = chat.conversations.activeTaskId.value!;
+  const conversationId = chat.conversations.activeConversationId.value!;
   const runId = crypto.randomUUID();
   const tell = (type: 'progress' | 'result', content: string) =>
-    say({ type, content, runId, sessionKey });
+    say({ type, content, runId, sessionKey: conversationId });
   const count = document.querySelectorAll('article').length;
   // Warm: what a reply costs once it has been growing for a while.
   for (let length = reached - 1_000; length < reached; length += 40) {

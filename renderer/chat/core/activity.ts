@@ -5,7 +5,7 @@ import type { JobProgress } from './work/job-progress';
 const REPLY_DUE_MS = 60_000;
 
 export interface PendingSend {
-  readonly taskId: string;
+  readonly conversationId: string;
   isOverdue: boolean;
   /** The main process has the message; from here on only a reply can end the wait. */
   isTaken: boolean;
@@ -28,9 +28,9 @@ export class Activity {
     private readonly clock: Clock,
     private readonly tell: {
       /** Nothing runs for a conversation any more. */
-      onIdle: (taskId: string) => void;
+      onIdle: (conversationId: string) => void;
       /** A message was sent, and no reply will come. */
-      onNoReply: (taskId: string) => void;
+      onNoReply: (conversationId: string) => void;
     },
   ) {}
 
@@ -42,27 +42,27 @@ export class Activity {
     };
   }
 
-  setRunning(taskIds: readonly string[]): void {
+  setRunning(conversationIds: readonly string[]): void {
     const before = this.running;
-    this.running = new Set(taskIds);
-    for (const taskId of before) {
-      if (this.running.has(taskId)) continue;
+    this.running = new Set(conversationIds);
+    for (const conversationId of before) {
+      if (this.running.has(conversationId)) continue;
       // A run that ends without a word leaves nothing to wait for.
-      for (const send of this.sendsOf(taskId)) send.isOverdue ||= send.isTaken;
-      this.tell.onIdle(taskId);
+      for (const send of this.sendsOf(conversationId)) send.isOverdue ||= send.isTaken;
+      this.tell.onIdle(conversationId);
     }
     this.giveUpOverdue();
     this.derive();
   }
 
   /** A message sets out: from now on its conversation is at work, until a reply or `end`. */
-  sendBegins(taskId: string): PendingSend {
+  sendBegins(conversationId: string): PendingSend {
     const cancel = this.clock.after(REPLY_DUE_MS, () => {
       send.isOverdue = true;
       this.giveUpOverdue();
     });
     const send: PendingSend = {
-      taskId,
+      conversationId,
       isOverdue: false,
       isTaken: false,
       isStopped: false,
@@ -77,40 +77,41 @@ export class Activity {
   }
 
   /** The agent of a conversation was heard; `isWriting` when more of the same run will come. */
-  heard(taskId: string, isWriting: boolean): void {
-    if (isWriting) this.running.add(taskId);
-    for (const send of this.sendsOf(taskId)) send.end();
+  heard(conversationId: string, isWriting: boolean): void {
+    if (isWriting) this.running.add(conversationId);
+    for (const send of this.sendsOf(conversationId)) send.end();
     this.derive();
   }
 
   /** The user stopped a conversation. If its run goes on all the same, it will be heard again. */
-  stop(taskId: string): void {
-    this.running.delete(taskId);
-    for (const send of this.sendsOf(taskId)) {
+  stop(conversationId: string): void {
+    this.running.delete(conversationId);
+    for (const send of this.sendsOf(conversationId)) {
       send.isStopped = true;
       send.end();
     }
-    this.jobs.stop(taskId);
+    this.jobs.stop(conversationId);
     this.derive();
   }
 
-  private sendsOf(taskId: string): PendingSend[] {
-    return [...this.sends].filter((send) => send.taskId === taskId);
+  private sendsOf(conversationId: string): PendingSend[] {
+    return [...this.sends].filter((send) => send.conversationId === conversationId);
   }
 
   private giveUpOverdue(): void {
     for (const send of [...this.sends]) {
-      if (!send.isOverdue || this.running.has(send.taskId)) continue;
+      if (!send.isOverdue || this.running.has(send.conversationId)) continue;
       send.end();
-      this.tell.onNoReply(send.taskId);
+      this.tell.onNoReply(send.conversationId);
     }
   }
 
   private derive(): void {
-    const sending = [...this.sends].map(({ taskId }) => taskId);
+    const sending = [...this.sends].map(({ conversationId }) => conversationId);
     const next = new Set([...this.running, ...sending, ...this.jobs.atWork()]);
     const { value } = this.working;
-    const isSame = next.size === value.size && [...next].every((taskId) => value.has(taskId));
+    const isSame =
+      next.size === value.size && [...next].every((conversationId) => value.has(conversationId));
     if (!isSame) this.working.set(next);
   }
 }

@@ -21,7 +21,7 @@ const REMEMBER_ENDED_MS = 10_000;
 export class AgentEvents {
   /** Runs that just ended, and how: as the agent said, or because the user stopped them. */
   private readonly ended = new Map<string, 'result' | 'error' | 'stopped'>();
-  private readonly taskOfRun = new Map<string, string>();
+  private readonly conversationOfRun = new Map<string, string>();
   private readonly cappedRuns = new Set<string>();
 
   constructor(
@@ -30,94 +30,101 @@ export class AgentEvents {
     private readonly clock: Clock,
     private readonly tell: {
       /** Every sign of life of a conversation's agent. */
-      onHeard: (taskId: string, isWriting: boolean) => void;
+      onHeard: (conversationId: string, isWriting: boolean) => void;
       /** The first sign of a new message. */
-      onReply: (taskId: string) => void;
+      onReply: (conversationId: string) => void;
       /** A run ended without a word or an action, though the user waits for one. */
-      onSilentEnd: (taskId: string) => void;
+      onSilentEnd: (conversationId: string) => void;
       /** Each text and each new step of a run, and how it ended. */
-      onRun: (taskId: string, runId: string, news: RunNews) => void;
+      onRun: (conversationId: string, runId: string, news: RunNews) => void;
     },
   ) {}
 
   readonly onMessage = (event: AgentMessageEvent): void => {
-    const { sessionKey, runId, type } = event;
-    if (!sessionKey) {
+    const { sessionKey: conversationId, runId, type } = event;
+    if (!conversationId) {
       console.warn('[AppContext] Dropping message without sessionKey', type, runId);
       return;
     }
     // Another user's, or of a conversation that was deleted.
-    if (!this.conversations.find(sessionKey)) return;
+    if (!this.conversations.find(conversationId)) return;
     if (runId && this.isPast(runId, type)) return;
 
-    if (runId) this.taskOfRun.set(runId, sessionKey);
+    if (runId) this.conversationOfRun.set(runId, conversationId);
     const text = filterExtensionReferences(event.content);
-    this.write(sessionKey, (messages) => withAgentText(messages, event, text, this.clock.now()));
-    this.tell.onHeard(sessionKey, type === 'progress');
+    this.write(conversationId, (messages) =>
+      withAgentText(messages, event, text, this.clock.now()),
+    );
+    this.tell.onHeard(conversationId, type === 'progress');
     if (runId) {
       const end = type === 'progress' ? undefined : wasStopped(event) ? 'stopped' : type;
-      this.tell.onRun(sessionKey, runId, { end });
+      this.tell.onRun(conversationId, runId, { end });
     }
     if (type === 'progress') {
       // One that had failed is tried again, and may fail again.
       if (runId) this.ended.delete(runId);
       return;
     }
-    if (type === 'result' && !wasStopped(event) && this.isUnanswered(sessionKey, runId)) {
-      this.tell.onSilentEnd(sessionKey);
+    if (type === 'result' && !wasStopped(event) && this.isUnanswered(conversationId, runId)) {
+      this.tell.onSilentEnd(conversationId);
     }
     if (runId) this.end(runId, type);
-    this.transcripts.save(sessionKey);
+    this.transcripts.save(conversationId);
   };
 
   readonly onToolCall = (event: ToolCallEvent): void => {
     const { runId, sessionKey } = event;
     if (!runId || this.isPast(runId, 'progress')) return;
-    const taskId = sessionKey || this.taskOfRun.get(runId);
-    if (!taskId || !this.conversations.find(taskId)) return;
-    this.taskOfRun.set(runId, taskId);
-    const before = this.transcripts.of(taskId).value;
+    const conversationId = sessionKey || this.conversationOfRun.get(runId);
+    if (!conversationId || !this.conversations.find(conversationId)) return;
+    this.conversationOfRun.set(runId, conversationId);
+    const before = this.transcripts.of(conversationId).value;
     const message = runMessage(before, runId);
     const description = describeToolCall(event, message?.content ?? '');
     const isNew = !isKnownCall(before, event);
     if (message?.toolCalls?.length === MAX_TOOL_CALLS) this.noteCap(runId);
-    this.write(taskId, (messages) => withToolCall(messages, event, description, this.clock.now()));
-    this.tell.onHeard(taskId, false);
-    if (isNew) this.tell.onRun(taskId, runId, { action: { tool: event.tool, description } });
+    this.write(conversationId, (messages) =>
+      withToolCall(messages, event, description, this.clock.now()),
+    );
+    this.tell.onHeard(conversationId, false);
+    if (isNew)
+      this.tell.onRun(conversationId, runId, { action: { tool: event.tool, description } });
   };
 
   /**
    * The user stopped a conversation: what its runs still had under way counts no more. The
    * returned function takes that back, for when stopping failed.
    */
-  stop(taskId: string): () => void {
-    const runs = [...this.taskOfRun].filter(([, id]) => id === taskId).map(([runId]) => runId);
+  stop(conversationId: string): () => void {
+    const runs = [...this.conversationOfRun]
+      .filter(([, id]) => id === conversationId)
+      .map(([runId]) => runId);
     for (const runId of runs) this.end(runId, 'stopped');
     return () => {
       for (const runId of runs) {
         if (this.ended.get(runId) !== 'stopped') continue;
         this.ended.delete(runId);
-        this.taskOfRun.set(runId, taskId);
+        this.conversationOfRun.set(runId, conversationId);
       }
     };
   }
 
   private write(
-    taskId: string,
+    conversationId: string,
     change: (messages: readonly ChatMessage[]) => readonly ChatMessage[],
   ) {
-    const before = this.transcripts.of(taskId).value.length;
-    this.transcripts.change(taskId, change);
-    const added = this.transcripts.of(taskId).value.length - before;
+    const before = this.transcripts.of(conversationId).value.length;
+    this.transcripts.change(conversationId, change);
+    const added = this.transcripts.of(conversationId).value.length - before;
     if (added > 0) {
-      this.conversations.countMessages(taskId, added);
-      this.tell.onReply(taskId);
-    } else this.conversations.markUnread(taskId);
+      this.conversations.countMessages(conversationId, added);
+      this.tell.onReply(conversationId);
+    } else this.conversations.markUnread(conversationId);
   }
 
   /** The user may have asked for something else since the run spoke. */
-  private isUnanswered(taskId: string, runId = ''): boolean {
-    const { value } = this.transcripts.of(taskId);
+  private isUnanswered(conversationId: string, runId = ''): boolean {
+    const { value } = this.transcripts.of(conversationId);
     return value.at(-1)?.type === 'user' && !runMessage(value, runId);
   }
 
@@ -132,7 +139,7 @@ export class AgentEvents {
   }
 
   private end(runId: string, how: 'result' | 'error' | 'stopped'): void {
-    this.taskOfRun.delete(runId);
+    this.conversationOfRun.delete(runId);
     this.cappedRuns.delete(runId);
     this.ended.set(runId, how);
     this.clock.after(REMEMBER_ENDED_MS, () => this.ended.delete(runId));

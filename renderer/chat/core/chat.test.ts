@@ -14,15 +14,15 @@ test('two conversations work at once, and each keeps to its own transcript', asy
   main.runs(first);
   main.says(first, 'run-1', 'Looking');
 
-  const second = chat.conversations.createTask().id;
+  const second = chat.conversations.create().id;
   await chat.send('Write a mail');
   main.runs(first, second);
   main.says(second, 'run-2', 'Dear');
   main.says(first, 'run-1', 'Looking for');
   main.emit('agent:tool-call', { runId: 'run-1', sessionKey: first, timestamp: 1, tool: 'read' });
-  chat.conversations.switchTask(first);
+  chat.conversations.switchTo(first);
   main.says(first, 'run-1', 'Looking for leads');
-  chat.conversations.switchTask(second);
+  chat.conversations.switchTo(second);
   main.says(first, 'run-1', 'Found three', { type: 'result' });
   main.runs(second);
 
@@ -115,14 +115,14 @@ test('a refused message goes back to where it was written, and the reason stays'
   expect(window.lines()).toEqual(['user: A long letter']);
 
   chat.composer.setText('more');
-  chat.conversations.createTask();
+  chat.conversations.create();
   refuse();
   await settled();
   expect(window.lines()).toEqual([]);
   expect(chat.composer.text.value).toBe('more');
   expect(chat.conversations.find(meant)?.hasUnread).toBe(true);
 
-  chat.conversations.switchTask(meant);
+  chat.conversations.switchTo(meant);
   expect(chat.composer.text.value).toBe('A long letter\n\nmore');
   expect(window.lines()).toEqual([LOST]);
   expect(window.isWorking()).toBe(false);
@@ -171,7 +171,7 @@ test('what is written in another conversation goes off at once', async () => {
   const { composer, conversations } = window.chat;
   composer.setText('Hello');
   composer.submit();
-  conversations.createTask();
+  conversations.create();
   composer.setText('And here?');
   expect(composer.submit()).toBe(true);
 });
@@ -198,7 +198,7 @@ test('signing out stops every agent at work', async () => {
   const window = await TestWindow.connected();
   const first = window.open;
   await window.chat.send('Go');
-  window.chat.conversations.createTask();
+  window.chat.conversations.create();
   await window.chat.send('Go here');
   await window.chat.signOut();
   expect(window.main.aborted).toEqual([first, window.open]);
@@ -208,7 +208,7 @@ test('stopping a conversation that is not on show leaves the open one at work', 
   const window = await TestWindow.connected();
   const { chat, main, open: other } = window;
   await chat.send('Go');
-  chat.conversations.createTask();
+  chat.conversations.create();
   await chat.send('Go here');
   main.runs(other, window.open);
   main.says(window.open, 'run-2', 'Going');
@@ -275,7 +275,7 @@ test('a reply cut off by quitting is there again, and has ended', async () => {
 
   const after = await TestWindow.connected(storage);
   expect(after.open).not.toBe(task);
-  after.chat.conversations.switchTask(task);
+  after.chat.conversations.switchTo(task);
   expect(after.lines()).toEqual(['user: Tell me a story', 'interrupted: Once upon a']);
   expect(after.isWorking()).toBe(false);
   const [message] = after.chat.transcripts.of(task).value;
@@ -293,7 +293,7 @@ test('a reply whose search was cut off by quitting promises nothing any more', a
   before.page('leaving');
 
   const after = await TestWindow.connected(storage);
-  after.chat.conversations.switchTask(task);
+  after.chat.conversations.switchTo(task);
   expect(after.lines().at(-1)).toBe('interrupted: The results will appear here.');
 });
 
@@ -313,7 +313,7 @@ test('the gateway dies in mid-reply: the text stays, the composer is free', asyn
   await chat.send('Go');
   main.runs(window.open);
   main.says(window.open, 'run-1', 'Half a');
-  const other = chat.conversations.createTask().id;
+  const other = chat.conversations.create().id;
   await chat.send('And you?');
   main.runs(window.open, other);
   main.emit('agent:status', { connected: false });
@@ -375,7 +375,7 @@ test('a search counts as work until its last word, whatever the run does meanwhi
   const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: task };
   main.emit('lead-progress', { ...report, status: 'generating' });
   main.says(task, 'run-1', 'I search.', { type: 'result' });
-  chat.conversations.createTask();
+  chat.conversations.create();
   await clock.advance(120_000);
   expect([window.isWorking(task), window.isWorking()]).toEqual([true, false]);
   main.emit('lead-progress', { ...report, status: 'completed_no_results', ended: 'finished' });
@@ -462,7 +462,7 @@ test('a routine speaks in a conversation of its own, which stays apart from new 
   const { main, chat } = await TestWindow.connected();
   const { conversations } = chat;
   main.emit('cron:conversation', { id: 'r', name: 'Briefing' });
-  expect(conversations.createTask().id).not.toBe('r');
+  expect(conversations.create().id).not.toBe('r');
   main.says('r', 'run', 'News', { type: 'result', isProactive: true });
   main.emit('cron:conversation', { id: 'r', name: 'Briefing' });
   expect(conversations.find('r')).toMatchObject({ name: 'Briefing', hasUnread: true });

@@ -67,11 +67,13 @@ export class Chat {
     this.transcripts = new Transcripts(
       stored,
       clock,
-      (taskId) => this.conversations.activeTaskId.value === taskId || this.isAtWork(taskId),
+      (conversationId) =>
+        this.conversations.activeConversationId.value === conversationId ||
+        this.isAtWork(conversationId),
     );
     this.conversations = new Conversations(stored, this.transcripts, clock);
-    this.jobs = new JobProgress(this.conversations, clock, (taskId, job) =>
-      this.projects.followJob(taskId, job),
+    this.jobs = new JobProgress(this.conversations, clock, (conversationId, job) =>
+      this.projects.followJob(conversationId, job),
     );
     const titles = new Titles(api);
     this.projects = new Projects({
@@ -83,17 +85,17 @@ export class Chat {
       titles,
     });
     this.activity = new Activity(this.jobs, clock, {
-      onIdle: (taskId) => {
-        this.endUnfinished(taskId);
-        this.projects.settle(taskId);
+      onIdle: (conversationId) => {
+        this.endUnfinished(conversationId);
+        this.projects.settle(conversationId);
       },
-      onNoReply: (taskId) => this.sending.tellError(taskId, this.whyNoReply()),
+      onNoReply: (conversationId) => this.sending.tellError(conversationId, this.whyNoReply()),
     });
     this.agentEvents = new AgentEvents(this.conversations, this.transcripts, clock, {
-      onHeard: (taskId, isWriting) => this.activity.heard(taskId, isWriting),
-      onReply: (taskId) => this.isWatched(taskId) && this.playSound('receive'),
-      onSilentEnd: (taskId) => this.sending.tellError(taskId, FAILURES.agentMute),
-      onRun: (taskId, runId, news) => this.projects.followRun(taskId, runId, news),
+      onHeard: (conversationId, isWriting) => this.activity.heard(conversationId, isWriting),
+      onReply: (conversationId) => this.isWatched(conversationId) && this.playSound('receive'),
+      onSilentEnd: (conversationId) => this.sending.tellError(conversationId, FAILURES.agentMute),
+      onRun: (conversationId, runId, news) => this.projects.followRun(conversationId, runId, news),
     });
     this.sending = new Sending({
       api,
@@ -109,7 +111,7 @@ export class Chat {
       files: surroundings.files,
       clock,
       storage: stored,
-      activeTaskId: this.conversations.activeTaskId,
+      activeConversationId: this.conversations.activeConversationId,
       connection: this.connection.status,
       working: this.activity.working,
       playSound: (kind) => this.playSound(kind),
@@ -123,7 +125,7 @@ export class Chat {
       settings: surroundings.settings,
       projects: this.projects.all,
       watched: this.watched,
-      isWatched: (taskId) => this.isWatched(taskId),
+      isWatched: (conversationId) => this.isWatched(conversationId),
     });
   }
 
@@ -131,22 +133,22 @@ export class Chat {
   start(): () => void {
     const { api, clock, page, skills } = this.surroundings;
     skills.openFor(this.userId);
-    if (!this.conversations.activeTaskId.value) this.conversations.createTask();
+    if (!this.conversations.activeConversationId.value) this.conversations.create();
     const save = () => {
       this.transcripts.saveAll();
       this.projects.save();
       this.composer.save();
     };
-    const { tasks, activeTaskId } = this.conversations;
+    const { tasks, activeConversationId } = this.conversations;
     const ends = [
-      api.cron.onConversation(({ id, name }) => this.conversations.ensureTask(id, name)),
+      api.cron.onConversation(({ id, name }) => this.conversations.ensure(id, name)),
       api.onMessage(this.agentEvents.onMessage),
       api.onToolCall(this.agentEvents.onToolCall),
       this.followRuns(),
       this.jobs.listen(api),
       tasks.subscribe(() => this.projects.keepOnly((id) => Boolean(this.conversations.find(id)))),
       this.activity.listen(),
-      activeTaskId.subscribe(() => this.transcripts.letGo()),
+      activeConversationId.subscribe(() => this.transcripts.letGo()),
       this.activity.working.subscribe(() => this.transcripts.letGo()),
       this.composer.listen(),
       this.notifications.listen(),
@@ -168,8 +170,8 @@ export class Chat {
     searchMessages(query, this.conversations.tasks.value, this.transcripts.peek, signal);
 
   /** Opens a conversation at one of its messages, the first unless told otherwise. */
-  readonly showMessage = (taskId: string, messageId?: string): void => {
-    this.conversations.switchTask(taskId);
+  readonly showMessage = (conversationId: string, messageId?: string): void => {
+    this.conversations.switchTo(conversationId);
     this.sought.set({ messageId });
   };
 
@@ -182,25 +184,25 @@ export class Chat {
     message: string | RunnableSkill,
     attachments: readonly StagedAttachment[] = [],
   ): Promise<boolean> => {
-    const taskId = this.conversations.activeTaskId.value;
+    const conversationId = this.conversations.activeConversationId.value;
     const text = typeof message === 'string' ? message : runningSkillText(message);
     if (!text.trim() && attachments.length === 0) return false;
-    if (!taskId) {
-      console.warn('[App] handleSendMessage called without activeTaskId — skipping send');
+    if (!conversationId) {
+      console.warn('[App] handleSendMessage called without activeConversationId — skipping send');
       return false;
     }
-    if (isStopIntent(text) && this.isAtWork(taskId)) {
-      this.transcripts.add(taskId, createUserMessage(text, this.surroundings.clock.now()));
-      await this.stop(taskId);
+    if (isStopIntent(text) && this.isAtWork(conversationId)) {
+      this.transcripts.add(conversationId, createUserMessage(text, this.surroundings.clock.now()));
+      await this.stop(conversationId);
       return true;
     }
     let skill = typeof message === 'string' ? undefined : message;
     if (text.trim().startsWith('/')) skill = await this.surroundings.skills.called(text);
-    this.projects.attend(taskId);
+    this.projects.attend(conversationId);
     const said = skill ? runningSkillText(skill) : text;
-    const isSent = await this.sending.send(taskId, said, attachments);
+    const isSent = await this.sending.send(conversationId, said, attachments);
     if (skill?.id && isSent) this.surroundings.skills.countRun(skill.id);
-    if (!isSent) this.composer.giveBack(taskId, skill ?? text, attachments);
+    if (!isSent) this.composer.giveBack(conversationId, skill ?? text, attachments);
     return isSent;
   };
 
@@ -209,35 +211,37 @@ export class Chat {
    * question begins something else.
    */
   readonly ask = (message: string | RunnableSkill, isApart = false): Promise<boolean> => {
-    const taskId = this.conversations.activeTaskId.value;
-    if (isApart || (taskId && this.isAtWork(taskId))) this.conversations.createTask();
+    const conversationId = this.conversations.activeConversationId.value;
+    if (isApart || (conversationId && this.isAtWork(conversationId))) this.conversations.create();
     return this.send(message);
   };
 
   /** Runs a routine now, in its own conversation, and opens that. */
   readonly runRoutine = async ({ id, name }: Routine): Promise<void> => {
-    const taskId = conversationOf(id);
-    this.conversations.ensureTask(taskId, name);
-    this.conversations.switchTask(taskId);
+    const conversationId = conversationOf(id);
+    this.conversations.ensure(conversationId, name);
+    this.conversations.switchTo(conversationId);
     try {
       const { result } = await accepted(this.surroundings.api.cron.runNow(id));
       if (result.error) throw new Error(result.error);
     } catch (error) {
-      this.sending.tellError(taskId, messageOf(error));
+      this.sending.tellError(conversationId, messageOf(error));
     }
   };
 
   /** Stops the agent in a conversation, the open one unless told otherwise. */
-  readonly stop = async (taskId = this.conversations.activeTaskId.value): Promise<void> => {
-    if (!taskId) return;
-    const hadJobs = this.jobs.isAtWork(taskId);
-    const letGoOn = this.agentEvents.stop(taskId);
-    this.activity.stop(taskId);
-    this.endUnfinished(taskId);
+  readonly stop = async (
+    conversationId = this.conversations.activeConversationId.value,
+  ): Promise<void> => {
+    if (!conversationId) return;
+    const hadJobs = this.jobs.isAtWork(conversationId);
+    const letGoOn = this.agentEvents.stop(conversationId);
+    this.activity.stop(conversationId);
+    this.endUnfinished(conversationId);
     try {
-      await accepted(this.surroundings.api.abortAgent(taskId));
-      this.projects.stop(taskId);
-      if (hadJobs) this.transcripts.change(taskId, interruptLatest);
+      await accepted(this.surroundings.api.abortAgent(conversationId));
+      this.projects.stop(conversationId);
+      if (hadJobs) this.transcripts.change(conversationId, interruptLatest);
     } catch (error) {
       console.error('[App] The agent could not be stopped:', error);
       letGoOn();
@@ -250,18 +254,18 @@ export class Chat {
     if (settings(this.userId).soundEnabled) playSound(kind);
   }
 
-  private isAtWork(taskId: string): boolean {
-    return this.activity.working.value.has(taskId);
+  private isAtWork(conversationId: string): boolean {
+    return this.activity.working.value.has(conversationId);
   }
 
-  private isWatched(taskId: string): boolean {
-    return this.watched.value === taskId && this.surroundings.page.isVisible();
+  private isWatched(conversationId: string): boolean {
+    return this.watched.value === conversationId && this.surroundings.page.isVisible();
   }
 
   /** Ends the page as well, which is loaded anew without a user. */
   readonly signOut = async (): Promise<void> => {
     // Nobody's agent works on under the next user's name.
-    for (const taskId of this.activity.working.value) void this.stop(taskId);
+    for (const conversationId of this.activity.working.value) void this.stop(conversationId);
     await accepted(this.surroundings.api.auth.logout());
     await this.connection.disconnect();
   };
@@ -284,8 +288,9 @@ export class Chat {
     };
   }
 
-  private endUnfinished(taskId: string): void {
-    if (this.conversations.find(taskId)) this.transcripts.change(taskId, endUnfinished);
+  private endUnfinished(conversationId: string): void {
+    if (this.conversations.find(conversationId))
+      this.transcripts.change(conversationId, endUnfinished);
   }
 
   private whyNoReply(): string {
@@ -299,20 +304,20 @@ export class Chat {
     if (status.value !== 'connected') return;
     // The page may have been loaded after the connection stood, and have heard of nothing missed.
     this.surroundings.api.cron.start().catch((error) => console.warn('[Cron]', error));
-    const taskId = this.conversations.activeTaskId.value;
-    if (!taskId) return;
+    const conversationId = this.conversations.activeConversationId.value;
+    if (!conversationId) return;
     // Nothing but complaints from the time without a connection.
-    this.transcripts.change(taskId, (messages) =>
+    this.transcripts.change(conversationId, (messages) =>
       messages.length > 0 && messages.every(({ type }) => type === 'status') ? [] : messages,
     );
   }
 
   private tellStorageFull(): void {
-    const taskId = this.conversations.activeTaskId.value;
-    if (this.isStorageFull || !taskId) return;
+    const conversationId = this.conversations.activeConversationId.value;
+    if (this.isStorageFull || !conversationId) return;
     this.isStorageFull = true;
     this.transcripts.add(
-      taskId,
+      conversationId,
       createStatusMessage(STORAGE_FULL, 'error', this.surroundings.clock.now()),
     );
   }

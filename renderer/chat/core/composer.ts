@@ -16,7 +16,7 @@ interface Deps {
   files: Surroundings['files'];
   clock: Clock;
   storage: ConversationStorage;
-  activeTaskId: Observable<string | undefined>;
+  activeConversationId: Observable<string | undefined>;
   connection: Observable<ConnectionStatus>;
   /** The conversations in which the agent is at work. */
   working: Observable<ReadonlySet<string>>;
@@ -38,7 +38,7 @@ export class Composer {
   readonly files: Staging;
   /** Skills that were refused, each waiting in its conversation for another try. */
   readonly refusedSkills = new Observable<ReadonlyMap<string, RunnableSkill>>(new Map());
-  private lastSend = { taskId: '', at: 0 };
+  private lastSend = { conversationId: '', at: 0 };
   /** What could not be sent, for the conversations it was meant for. */
   private readonly refused: Map<string, Refused>;
   private cancelSave: (() => void) | undefined;
@@ -49,13 +49,16 @@ export class Composer {
     const { [WRITING]: text = '', ...refused } = storage.loadDrafts();
     this.text = new Observable(text);
     this.refused = new Map(
-      Object.entries(refused).map(([taskId, text]) => [taskId, { text, attachments: [] }]),
+      Object.entries(refused).map(([conversationId, text]) => [
+        conversationId,
+        { text, attachments: [] },
+      ]),
     );
   }
 
   listen(): () => void {
     const ends = [
-      this.deps.activeTaskId.subscribe(() => this.takeBack()),
+      this.deps.activeConversationId.subscribe(() => this.takeBack()),
       this.text.subscribe(() => this.saveSoon()),
     ];
     return () => {
@@ -67,7 +70,7 @@ export class Composer {
     if (!this.cancelSave) return;
     this.cancelSave();
     this.cancelSave = undefined;
-    const refused = [...this.refused].map(([taskId, { text }]) => [taskId, text]);
+    const refused = [...this.refused].map(([conversationId, { text }]) => [conversationId, text]);
     this.deps.storage.saveDrafts({ ...Object.fromEntries(refused), [WRITING]: this.text.value });
   }
 
@@ -97,18 +100,18 @@ export class Composer {
   readonly runSkill = (skill: RunnableSkill): boolean => this.deliver(skill);
 
   private deliver(message: string | RunnableSkill): boolean {
-    const taskId = this.deps.activeTaskId.value;
+    const conversationId = this.deps.activeConversationId.value;
     const now = this.deps.clock.now();
-    if (!taskId || this.deps.connection.value !== 'connected') return false;
+    if (!conversationId || this.deps.connection.value !== 'connected') return false;
     const isText = typeof message === 'string';
-    const isWorking = this.deps.working.value.has(taskId);
+    const isWorking = this.deps.working.value.has(conversationId);
     if (isWorking && !(isText && isStopIntent(message))) return false;
     // A second press of the key was meant for the same message.
     const { lastSend } = this;
-    if (lastSend.taskId === taskId && now - lastSend.at < SEND_GAP_MS) return false;
+    if (lastSend.conversationId === conversationId && now - lastSend.at < SEND_GAP_MS) return false;
 
-    this.lastSend = { taskId, at: now };
-    this.forgetSkill(taskId);
+    this.lastSend = { conversationId, at: now };
+    this.forgetSkill(conversationId);
     this.text.set('');
     this.deps.playSound('send');
     void this.deps.send(message, isText && !isWorking ? this.files.take() : []);
@@ -119,16 +122,16 @@ export class Composer {
 
   /** Keeps a message that was refused for the conversation it was meant for, wherever it came from. */
   giveBack(
-    taskId: string,
+    conversationId: string,
     message: string | RunnableSkill,
     attachments: readonly StagedAttachment[],
   ): void {
     if (typeof message !== 'string') {
-      this.refusedSkills.set(new Map(this.refusedSkills.value).set(taskId, message));
+      this.refusedSkills.set(new Map(this.refusedSkills.value).set(conversationId, message));
     }
     const text = typeof message === 'string' ? message : '';
-    const earlier = this.refused.get(taskId);
-    this.refused.set(taskId, {
+    const earlier = this.refused.get(conversationId);
+    this.refused.set(conversationId, {
       text: joined(earlier?.text, text),
       attachments: [...(earlier?.attachments ?? []), ...attachments],
     });
@@ -136,17 +139,17 @@ export class Composer {
     this.takeBack();
   }
 
-  readonly forgetSkill = (taskId: string): void => {
-    const others = [...this.refusedSkills.value].filter(([id]) => id !== taskId);
+  readonly forgetSkill = (conversationId: string): void => {
+    const others = [...this.refusedSkills.value].filter(([id]) => id !== conversationId);
     this.refusedSkills.set(new Map(others));
   };
 
   /** Puts a refused message into its conversation's composer, before whatever stands there by now. */
   private takeBack(): void {
-    const taskId = this.deps.activeTaskId.value;
-    const message = taskId && this.refused.get(taskId);
+    const conversationId = this.deps.activeConversationId.value;
+    const message = conversationId && this.refused.get(conversationId);
     if (!message) return;
-    this.refused.delete(taskId);
+    this.refused.delete(conversationId);
     this.text.set(joined(message.text, this.text.value));
     this.files.giveBack(message.attachments);
   }

@@ -2,60 +2,60 @@ import { Observable } from '../../app/observable';
 import type { ConversationStorage } from './storage/storage';
 import type { Clock } from './surroundings';
 import type { Transcripts } from './transcripts';
-import type { ConversationTask } from './types';
+import type { Conversation } from './types';
 
-export const DEFAULT_TASK_NAME = 'New conversation';
+export const DEFAULT_NAME = 'New conversation';
 
 /** By their latest message; those without one by their latest change. */
-export function latestFirst(tasks: readonly ConversationTask[]): ConversationTask[] {
-  return tasks.toSorted((a, b) => lastUse(b).localeCompare(lastUse(a)));
+export function latestFirst(conversations: readonly Conversation[]): Conversation[] {
+  return conversations.toSorted((a, b) => lastUse(b).localeCompare(lastUse(a)));
 }
 
-export const lastUse = ({ lastMessageAt, updatedAt }: ConversationTask) =>
+export const lastUse = ({ lastMessageAt, updatedAt }: Conversation) =>
   lastMessageAt ?? updatedAt ?? '';
 
 /** Unread without a message: one was refused, and its text waits to be taken up again. */
-export const hasContent = ({ messageCount, hasUnread }: ConversationTask) =>
+export const hasContent = ({ messageCount, hasUnread }: Conversation) =>
   messageCount > 0 || hasUnread;
 
 /** The user's conversations in order of creation, and which one is open. */
 export class Conversations {
-  readonly tasks: Observable<readonly ConversationTask[]>;
-  readonly activeTaskId = new Observable<string | undefined>(undefined);
+  readonly tasks: Observable<readonly Conversation[]>;
+  readonly activeConversationId = new Observable<string | undefined>(undefined);
 
   constructor(
     private readonly storage: ConversationStorage,
     private readonly transcripts: Transcripts,
     private readonly clock: Clock,
   ) {
-    this.tasks = new Observable<readonly ConversationTask[]>(storage.loadTasks());
+    this.tasks = new Observable<readonly Conversation[]>(storage.loadConversations());
   }
 
-  find(taskId: string): ConversationTask | undefined {
-    return this.tasks.value.find(({ id }) => id === taskId);
+  find(conversationId: string): Conversation | undefined {
+    return this.tasks.value.find(({ id }) => id === conversationId);
   }
 
   /** Opens a fresh conversation: the last one, if nobody has said anything in it yet. */
-  createTask(): ConversationTask {
+  create(): Conversation {
     const last = this.tasks.value.at(-1);
-    const isFresh = last?.messageCount === 0 && last.name === DEFAULT_TASK_NAME;
+    const isFresh = last?.messageCount === 0 && last.name === DEFAULT_NAME;
     if (isFresh && this.transcripts.of(last.id).value.length === 0) {
-      this.activeTaskId.set(last.id);
+      this.activeConversationId.set(last.id);
       return last;
     }
-    const task = this.addTask(crypto.randomUUID(), DEFAULT_TASK_NAME);
-    this.activeTaskId.set(task.id);
-    return task;
+    const conversation = this.add(crypto.randomUUID(), DEFAULT_NAME);
+    this.activeConversationId.set(conversation.id);
+    return conversation;
   }
 
   /** Makes sure of a conversation that the agent begins by itself; it opens nothing. */
-  ensureTask(id: string, name: string): void {
-    if (!this.find(id)) this.addTask(id, name);
+  ensure(id: string, name: string): void {
+    if (!this.find(id)) this.add(id, name);
   }
 
-  private addTask(id: string, name: string): ConversationTask {
+  private add(id: string, name: string): Conversation {
     const now = this.now();
-    const task: ConversationTask = {
+    const conversation: Conversation = {
       id,
       name,
       status: 'active',
@@ -65,60 +65,66 @@ export class Conversations {
       hasUnread: false,
     };
     this.transcripts.begin(id);
-    this.setTasks([...this.tasks.value, task]);
-    return task;
+    this.setAll([...this.tasks.value, conversation]);
+    return conversation;
   }
 
-  switchTask(taskId: string): void {
-    if (taskId === this.activeTaskId.value || !this.find(taskId)) return;
-    this.activeTaskId.set(taskId);
-    this.transcripts.complete(taskId);
-    this.updateTask(taskId, { hasUnread: false });
+  switchTo(conversationId: string): void {
+    if (conversationId === this.activeConversationId.value || !this.find(conversationId)) return;
+    this.activeConversationId.set(conversationId);
+    this.transcripts.complete(conversationId);
+    this.update(conversationId, { hasUnread: false });
   }
 
-  renameTask(taskId: string, name: string): void {
-    this.updateTask(taskId, { name });
+  rename(conversationId: string, name: string): void {
+    this.update(conversationId, { name });
   }
 
-  deleteTask(taskId: string): void {
-    this.setTasks(this.tasks.value.filter(({ id }) => id !== taskId));
-    if (taskId === this.activeTaskId.value) {
+  delete(conversationId: string): void {
+    this.setAll(this.tasks.value.filter(({ id }) => id !== conversationId));
+    if (conversationId === this.activeConversationId.value) {
       const next = this.tasks.value[0];
-      this.activeTaskId.set(next?.id);
-      if (next) this.updateTask(next.id, { hasUnread: false });
+      this.activeConversationId.set(next?.id);
+      if (next) this.update(next.id, { hasUnread: false });
     }
-    this.transcripts.drop(taskId);
+    this.transcripts.drop(conversationId);
   }
 
-  updateTask(taskId: string, updates: Partial<Omit<ConversationTask, 'id'>>): void {
-    if (!this.find(taskId)) return;
-    this.setTasks(
-      this.tasks.value.map((task) =>
-        task.id === taskId ? { ...task, ...updates, updatedAt: this.now() } : task,
+  update(conversationId: string, updates: Partial<Omit<Conversation, 'id'>>): void {
+    if (!this.find(conversationId)) return;
+    this.setAll(
+      this.tasks.value.map((conversation) =>
+        conversation.id === conversationId
+          ? { ...conversation, ...updates, updatedAt: this.now() }
+          : conversation,
       ),
     );
   }
 
   /** There is news in a conversation: worth a mark unless the user is looking at it. */
-  markUnread(taskId: string): void {
-    if (taskId === this.activeTaskId.value || this.find(taskId)?.hasUnread !== false) return;
-    this.updateTask(taskId, { hasUnread: true });
+  markUnread(conversationId: string): void {
+    if (
+      conversationId === this.activeConversationId.value ||
+      this.find(conversationId)?.hasUnread !== false
+    )
+      return;
+    this.update(conversationId, { hasUnread: true });
   }
 
   /** Notes that `count` messages more were said in a conversation. */
-  countMessages(taskId: string, count: number): void {
-    const task = this.find(taskId);
-    if (!task) return;
-    this.updateTask(taskId, {
-      messageCount: task.messageCount + count,
+  countMessages(conversationId: string, count: number): void {
+    const conversation = this.find(conversationId);
+    if (!conversation) return;
+    this.update(conversationId, {
+      messageCount: conversation.messageCount + count,
       lastMessageAt: this.now(),
-      hasUnread: task.hasUnread || taskId !== this.activeTaskId.value,
+      hasUnread: conversation.hasUnread || conversationId !== this.activeConversationId.value,
     });
   }
 
-  private setTasks(tasks: readonly ConversationTask[]): void {
-    this.tasks.set(tasks);
-    this.storage.saveTasks(tasks);
+  private setAll(conversations: readonly Conversation[]): void {
+    this.tasks.set(conversations);
+    this.storage.saveConversations(conversations);
   }
 
   private now(): string {

@@ -41,7 +41,7 @@ test('a growing reply redraws its own message only', async () => {
     );
     await settled();
   });
-  const task = chat.conversations.activeTaskId.value ?? '';
+  const task = chat.conversations.activeConversationId.value ?? '';
   await act(() => chat.send('Hello'));
   expect(document.body.textContent).toBe('Hellothinking');
   await act(async () => main.says(task, 'run-1', 'Hi'));

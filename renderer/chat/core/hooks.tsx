@@ -7,7 +7,7 @@ import type { NotificationItem } from './notifications';
 import type { SetupState } from './setup';
 import { recoverStorage } from './storage/storage';
 import { browserSurroundings } from './surroundings';
-import type { ChatMessage, ConnectionStatus, ConversationTask } from './types';
+import type { ChatMessage, ConnectionStatus, Conversation } from './types';
 import type { Job } from './work/job-progress';
 import { type ActionHistoryEntry, actionHistory, type Work, workOf } from './work/work';
 
@@ -58,12 +58,12 @@ export function useUserId(): string {
   return chat.userId;
 }
 
-export function useTasks(): readonly ConversationTask[] {
+export function useConversations(): readonly Conversation[] {
   return useValue(useChat().conversations.tasks);
 }
 
-export function useActiveTaskId(): string | undefined {
-  return useValue(useChat().conversations.activeTaskId);
+export function useActiveConversationId(): string | undefined {
+  return useValue(useChat().conversations.activeConversationId);
 }
 
 /** The ids of the open conversation's messages, oldest first; the same list while they stay. */
@@ -92,16 +92,16 @@ export function useLatestReplyId(): string | undefined {
 
 /** Whether the open conversation is still on its way from where old ones are kept. */
 export function useIsOpening(): boolean {
-  const taskId = useActiveTaskId();
+  const conversationId = useActiveConversationId();
   const arriving = useValue(useChat().transcripts.arriving);
-  return taskId !== undefined && arriving.has(taskId);
+  return conversationId !== undefined && arriving.has(conversationId);
 }
 
 /** Whether the agent is at work in the open conversation. */
 export function useIsWorking(): boolean {
-  const taskId = useActiveTaskId();
-  const working = useRunningTasks();
-  return taskId !== undefined && working.has(taskId);
+  const conversationId = useActiveConversationId();
+  const working = useRunningConversations();
+  return conversationId !== undefined && working.has(conversationId);
 }
 
 /** Whether it works and has not yet shown a word or an action of its reply. */
@@ -111,22 +111,22 @@ export function useIsThinking(): boolean {
 }
 
 /** Every conversation at work, open or not. */
-export function useRunningTasks(): ReadonlySet<string> {
+export function useRunningConversations(): ReadonlySet<string> {
   return useValue(useChat().activity.working);
 }
 
 /** The long jobs of the open conversation: searches, enrichments, outreach. */
 export function useJobs(): readonly Job[] {
-  const taskId = useActiveTaskId();
+  const conversationId = useActiveConversationId();
   const jobs = useValue(useChat().jobs.jobs);
-  return (taskId && jobs.get(taskId)) || NO_JOBS;
+  return (conversationId && jobs.get(conversationId)) || NO_JOBS;
 }
 
 /** Whether one of them is still under way. */
 export function useHasOpenJob(): boolean {
-  const taskId = useActiveTaskId() ?? '';
+  const conversationId = useActiveConversationId() ?? '';
   return useValue(useChat().jobs.jobs, (jobs) =>
-    (jobs.get(taskId) ?? NO_JOBS).some(({ progress }) => !progress.ended),
+    (jobs.get(conversationId) ?? NO_JOBS).some(({ progress }) => !progress.ended),
   );
 }
 
@@ -136,7 +136,7 @@ export function useHasOpenJob(): boolean {
  */
 export function useWork(): readonly Work[] {
   const projects = useValue(useChat().projects.all);
-  const working = useRunningTasks();
+  const working = useRunningConversations();
   return useMemo(() => projects.map((project) => workOf(project, working)), [projects, working]);
 }
 
@@ -172,7 +172,7 @@ export function useDraft(): string {
 /** The skill that the open conversation was refused. */
 export function useRefusedSkill() {
   const skills = useValue(useChat().composer.refusedSkills);
-  return skills.get(useActiveTaskId() ?? '');
+  return skills.get(useActiveConversationId() ?? '');
 }
 
 /** The agent's latest steps in all conversations, newest first. */
@@ -194,8 +194,11 @@ export function useStagedFiles() {
 
 function useOpenTranscript(): Observable<readonly ChatMessage[]> {
   const { transcripts } = useChat();
-  const taskId = useActiveTaskId();
-  return useMemo(() => (taskId ? transcripts.of(taskId) : NO_TRANSCRIPT), [transcripts, taskId]);
+  const conversationId = useActiveConversationId();
+  return useMemo(
+    () => (conversationId ? transcripts.of(conversationId) : NO_TRANSCRIPT),
+    [transcripts, conversationId],
+  );
 }
 
 const NO_JOBS: readonly Job[] = [];

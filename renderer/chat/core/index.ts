@@ -21,7 +21,7 @@
  *   }
  *
  * More to do, all on `useChat()`: `send(text)` from a button or another panel;
- * `conversations.createTask() / switchTask(id) / renameTask(id, name) / deleteTask(id)`;
+ * `conversations.create() / switchTo(id) / rename(id, name) / delete(id)`;
  * `connection.connect()` for the button beside `useConnection().error`, `dismissError()`;
  * `setup.save(answers)` and `setup.complete()` when the wizard ends; `signOut()`.
  *
@@ -31,13 +31,14 @@
 export { ACCEPT, endingOf } from './attachments/file-kinds';
 export type { StagedAttachment } from './attachments/staging';
 export { type AttachmentRef, formatFileSize, isImage } from './attachments/types';
-export { DEFAULT_TASK_NAME, hasContent, lastUse, latestFirst } from './conversations';
+export { DEFAULT_NAME, hasContent, lastUse, latestFirst } from './conversations';
 export {
   AppProvider,
   useActionHistory,
-  useActiveTaskId,
+  useActiveConversationId,
   useChat,
   useConnection,
+  useConversations,
   useDraft,
   useHasOpenJob,
   useHoldUp,
@@ -52,10 +53,9 @@ export {
   useMessageIds,
   useNotifications,
   useRefusedSkill,
-  useRunningTasks,
+  useRunningConversations,
   useSetup,
   useStagedFiles,
-  useTasks,
   useUserId,
   useWork,
 } from './hooks';
@@ -72,7 +72,7 @@ export type {
   AgentMessage,
   ChatMessage,
   ConnectionStatus,
-  ConversationTask,
+  Conversation,
   StatusMessage,
   ToolCallRecord,
   UserMessage,

@@ -7,7 +7,7 @@ const told = ({ chat }: TestWindow) =>
 
 async function work(window: TestWindow, runId: string, type: 'result' | 'error' = 'result') {
   const { chat, main } = window;
-  const { id } = chat.conversations.createTask();
+  const { id } = chat.conversations.create();
   await chat.send('Compare our prices');
   main.emit('agent:tool-call', { runId, sessionKey: id, timestamp: 1, tool: 'browser' });
   main.says(id, runId, 'Here is what I have seen.', { type });
@@ -45,7 +45,7 @@ test('what failed is no longer told as such once it is tried again, and then how
   const { chat, main } = window;
   const failed = await work(window, 'run-1', 'error');
   chat.notifications.markAllRead();
-  chat.conversations.createTask();
+  chat.conversations.create();
   await chat.projects.act('run-1', 'retry');
   expect(told(window)).toEqual([]);
   main.says(failed, 'run-2', 'Here it is.', { type: 'result' });

@@ -22,7 +22,7 @@ export interface NotificationItem {
   timestamp: number;
   read: boolean;
   /** The conversation that it is about. */
-  taskId?: string;
+  conversationId?: string;
   responses: readonly NotificationResponse[];
 }
 
@@ -40,7 +40,7 @@ interface Deps extends Pick<Surroundings, 'settings'> {
   projects: Observable<readonly Project[]>;
   watched: Observable<string | undefined>;
   /** Whether the user sees what happens in a conversation. */
-  isWatched(taskId: string): boolean;
+  isWatched(conversationId: string): boolean;
 }
 
 /** What the agent did while the user was elsewhere, newest first. */
@@ -62,7 +62,9 @@ export class Notifications {
     this.tellOfProjects();
     const ends = [
       projects.subscribe(() => this.tellOfProjects()),
-      watched.subscribe(() => this.markRead(({ taskId }) => taskId === watched.value)),
+      watched.subscribe(() =>
+        this.markRead(({ conversationId }) => conversationId === watched.value),
+      ),
       api.cron.onMissedRoutines(({ routines }) => this.tellOfMissed(routines)),
       // Late, but not missed.
       api.cron.onRoutineStart(({ routine }) => this.remove(missedId(routine, clock.now()))),
@@ -109,7 +111,9 @@ export class Notifications {
         .map(itemOf)
         .map((item) => ({ ...item, read: this.seen.has(item.id) })),
     );
-    this.markRead(({ taskId }) => taskId !== undefined && isWatched(taskId));
+    this.markRead(
+      ({ conversationId }) => conversationId !== undefined && isWatched(conversationId),
+    );
   }
 
   /** Work that is gone on with, or was put aside, has not ended as was told; its next end is news. */
@@ -156,7 +160,7 @@ function itemOf({ id, name, status, completedAt, conversationId }: Project) {
   const about = {
     id: `task-${id}`,
     timestamp: completedAt?.getTime() ?? 0,
-    taskId: conversationId,
+    conversationId,
   };
   if (status === 'needs_attention') {
     return {

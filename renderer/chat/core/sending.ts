@@ -6,7 +6,7 @@ import { formatFriendlyError } from '../../app/friendly-errors';
 import type { Activity, PendingSend } from './activity';
 import type { StagedAttachment } from './attachments/staging';
 import { forTheAgent, placeholderFor, storeAttachments } from './attachments/store-attachments';
-import { type Conversations, DEFAULT_TASK_NAME } from './conversations';
+import { type Conversations, DEFAULT_NAME } from './conversations';
 import { createStatusMessage, createUserMessage } from './messages/messages';
 import { buildMoltbotPriorContext, buildRouterHistory } from './messages/turns';
 import type { Clock } from './surroundings';
@@ -32,15 +32,15 @@ export class Sending {
    * resolves false, the message is out of the transcript again and the reason stands there instead.
    */
   async send(
-    taskId: string,
+    conversationId: string,
     text: string,
     attachments: readonly StagedAttachment[] = [],
   ): Promise<boolean> {
-    const earlier = this.deps.transcripts.of(taskId).value;
+    const earlier = this.deps.transcripts.of(conversationId).value;
     const message = createUserMessage(text, this.deps.clock.now(), attachments.map(placeholderFor));
-    this.deps.transcripts.add(taskId, message);
-    const takeBack = this.record(taskId, text || (attachments[0]?.file.name ?? ''));
-    const pending = this.deps.activity.sendBegins(taskId);
+    this.deps.transcripts.add(conversationId, message);
+    const takeBack = this.record(conversationId, text || (attachments[0]?.file.name ?? ''));
+    const pending = this.deps.activity.sendBegins(conversationId);
 
     const failure = await this.deliver(message, attachments, earlier, pending);
     if (failure === undefined) {
@@ -49,16 +49,19 @@ export class Sending {
     }
     pending.end();
     takeBack();
-    this.deps.transcripts.remove(taskId, message.id);
-    this.tellError(taskId, failure);
+    this.deps.transcripts.remove(conversationId, message.id);
+    this.tellError(conversationId, failure);
     return false;
   }
 
-  tellError(taskId: string, technicalError: string): void {
-    if (!this.deps.conversations.find(taskId)) return;
+  tellError(conversationId: string, technicalError: string): void {
+    if (!this.deps.conversations.find(conversationId)) return;
     const text = formatFriendlyError(technicalError);
-    this.deps.transcripts.add(taskId, createStatusMessage(text, 'error', this.deps.clock.now()));
-    this.deps.conversations.markUnread(taskId);
+    this.deps.transcripts.add(
+      conversationId,
+      createStatusMessage(text, 'error', this.deps.clock.now()),
+    );
+    this.deps.conversations.markUnread(conversationId);
   }
 
   /** Answers what went wrong, if anything did. */
@@ -69,11 +72,11 @@ export class Sending {
     pending: PendingSend,
   ): Promise<string | undefined> {
     const { api } = this.deps;
-    const { taskId } = pending;
+    const { conversationId } = pending;
     const priorContext = buildMoltbotPriorContext(earlier);
     try {
       if (!(await this.hasOwnKey()) && !(await api.checkHealth())) return FAILURES.backendAway;
-      if (attachments.length > 0 && !(await this.store(taskId, message, attachments))) {
+      if (attachments.length > 0 && !(await this.store(conversationId, message, attachments))) {
         return FAILURES.filesNotSaved;
       }
       const wire = await forTheAgent(attachments);
@@ -81,8 +84,13 @@ export class Sending {
       if (pending.isStopped) return undefined;
       const { content } = message;
       const result = await (wire.length > 0
-        ? api.sendMessageWithAttachments(priorContext + content, wire, taskId)
-        : api.sendMessage(content, taskId, buildRouterHistory(earlier), priorContext || undefined));
+        ? api.sendMessageWithAttachments(priorContext + content, wire, conversationId)
+        : api.sendMessage(
+            content,
+            conversationId,
+            buildRouterHistory(earlier),
+            priorContext || undefined,
+          ));
       return result.success ? undefined : result.error || 'Failed to send message';
     } catch (error) {
       return messageOf(error);
@@ -90,14 +98,14 @@ export class Sending {
   }
 
   private async store(
-    taskId: string,
+    conversationId: string,
     message: UserMessage,
     attachments: readonly StagedAttachment[],
   ): Promise<boolean> {
     const { api, transcripts } = this.deps;
     try {
       const stored = await storeAttachments(api, attachments);
-      transcripts.change(taskId, (messages) =>
+      transcripts.change(conversationId, (messages) =>
         messages.map((one) => (one.id === message.id ? { ...message, attachments: stored } : one)),
       );
       return true;
@@ -117,33 +125,36 @@ export class Sending {
   }
 
   /** Notes the message on its conversation; the returned function undoes that. */
-  private record(taskId: string, text: string): () => void {
-    const task = this.deps.conversations.find(taskId);
-    if (!task) return () => {};
+  private record(conversationId: string, text: string): () => void {
+    const conversation = this.deps.conversations.find(conversationId);
+    if (!conversation) return () => {};
     const skill = readRunningSkill(text);
-    this.deps.conversations.countMessages(taskId, 1);
-    if (!task.firstUserMessage) {
-      this.deps.conversations.updateTask(taskId, {
+    this.deps.conversations.countMessages(conversationId, 1);
+    if (!conversation.firstUserMessage) {
+      this.deps.conversations.update(conversationId, {
         firstUserMessage: (skill?.name ?? text).slice(0, 200),
       });
     }
-    if (task.messageCount === 0 && skill) {
-      this.deps.conversations.renameTask(taskId, skill.name);
-    } else if (task.messageCount === 0 || task.name === DEFAULT_TASK_NAME) {
+    if (conversation.messageCount === 0 && skill) {
+      this.deps.conversations.rename(conversationId, skill.name);
+    } else if (conversation.messageCount === 0 || conversation.name === DEFAULT_NAME) {
       // Where the first message got no title, the next one asks for it again.
-      void this.giveTitle(taskId, task.firstUserMessage || text);
+      void this.giveTitle(conversationId, conversation.firstUserMessage || text);
     }
     return () =>
-      this.deps.conversations.updateTask(taskId, {
-        messageCount: Math.max(0, (this.deps.conversations.find(taskId)?.messageCount ?? 1) - 1),
-        firstUserMessage: task.firstUserMessage,
-        lastMessageAt: task.lastMessageAt,
+      this.deps.conversations.update(conversationId, {
+        messageCount: Math.max(
+          0,
+          (this.deps.conversations.find(conversationId)?.messageCount ?? 1) - 1,
+        ),
+        firstUserMessage: conversation.firstUserMessage,
+        lastMessageAt: conversation.lastMessageAt,
       });
   }
 
-  private async giveTitle(taskId: string, text: string): Promise<void> {
+  private async giveTitle(conversationId: string, text: string): Promise<void> {
     const title = await this.deps.titles.of(text);
     // Without one the conversation keeps its first name.
-    if (title) this.deps.conversations.renameTask(taskId, title);
+    if (title) this.deps.conversations.rename(conversationId, title);
   }
 }

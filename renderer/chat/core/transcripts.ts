@@ -31,29 +31,29 @@ export class Transcripts {
     private readonly storage: ConversationStorage,
     private readonly clock: Clock,
     /** Whether a conversation is open or at work. */
-    private readonly isInUse: (taskId: string) => boolean,
+    private readonly isInUse: (conversationId: string) => boolean,
   ) {}
 
-  of(taskId: string): Observable<Messages> {
-    let transcript = this.loaded.get(taskId);
+  of(conversationId: string): Observable<Messages> {
+    let transcript = this.loaded.get(conversationId);
     if (!transcript) {
-      const stored = this.storage.loadTaskMessages(taskId);
-      transcript = new Observable(stored ?? this.storage.loadAdditions(taskId));
-      this.loaded.set(taskId, transcript);
-      if (!stored) void this.fetch(taskId, transcript);
+      const stored = this.storage.loadMessages(conversationId);
+      transcript = new Observable(stored ?? this.storage.loadAdditions(conversationId));
+      this.loaded.set(conversationId, transcript);
+      if (!stored) void this.fetch(conversationId, transcript);
     }
     return transcript;
   }
 
   /** What a conversation holds, without loading it for good. */
   readonly peek = async (
-    taskId: string,
+    conversationId: string,
     isPromising: (stored: string) => boolean,
   ): Promise<() => Messages> => {
-    const transcript = this.loaded.get(taskId);
-    if (transcript && !this.arriving.value.has(taskId)) return () => transcript.value;
+    const transcript = this.loaded.get(conversationId);
+    if (transcript && !this.arriving.value.has(conversationId)) return () => transcript.value;
     try {
-      return await this.storage.peekTaskMessages(taskId, isPromising);
+      return await this.storage.peekMessages(conversationId, isPromising);
     } catch (error) {
       console.warn('[Persistence] A conversation could not be searched:', error);
       return () => [];
@@ -61,100 +61,100 @@ export class Transcripts {
   };
 
   /** A conversation begins: there is nothing to look for. */
-  begin(taskId: string): void {
-    this.loaded.set(taskId, new Observable<Messages>([]));
+  begin(conversationId: string): void {
+    this.loaded.set(conversationId, new Observable<Messages>([]));
   }
 
   /** Tries again to get what could not be read when the conversation was first needed. */
-  complete(taskId: string): void {
-    const transcript = this.of(taskId);
-    if (this.incomplete.has(taskId) && !this.arriving.value.has(taskId))
-      void this.fetch(taskId, transcript);
+  complete(conversationId: string): void {
+    const transcript = this.of(conversationId);
+    if (this.incomplete.has(conversationId) && !this.arriving.value.has(conversationId))
+      void this.fetch(conversationId, transcript);
   }
 
-  private async fetch(taskId: string, transcript: Observable<Messages>): Promise<void> {
-    this.arriving.set(new Set(this.arriving.value).add(taskId));
-    this.incomplete.add(taskId);
+  private async fetch(conversationId: string, transcript: Observable<Messages>): Promise<void> {
+    this.arriving.set(new Set(this.arriving.value).add(conversationId));
+    this.incomplete.add(conversationId);
     try {
-      const archived = await this.storage.fetchTaskMessages(taskId);
+      const archived = await this.storage.fetchMessages(conversationId);
       // Deleted meanwhile.
-      if (this.loaded.get(taskId) !== transcript) return;
-      this.incomplete.delete(taskId);
+      if (this.loaded.get(conversationId) !== transcript) return;
+      this.incomplete.delete(conversationId);
       // Something may have been said meanwhile.
-      if (transcript.value.length > 0) this.saveSoon(taskId);
+      if (transcript.value.length > 0) this.saveSoon(conversationId);
       if (archived.length > 0) transcript.set([...archived, ...transcript.value]);
     } catch (error) {
       console.error('[Persistence] Failed to load task messages:', error);
     } finally {
-      this.arriving.set(new Set([...this.arriving.value].filter((id) => id !== taskId)));
+      this.arriving.set(new Set([...this.arriving.value].filter((id) => id !== conversationId)));
     }
   }
 
   /** Replaces a transcript by what `change` makes of it, and saves it soon. */
-  change(taskId: string, change: (messages: Messages) => Messages): void {
-    const transcript = this.of(taskId);
+  change(conversationId: string, change: (messages: Messages) => Messages): void {
+    const transcript = this.of(conversationId);
     const next = change(transcript.value);
     if (next === transcript.value) return;
-    this.saveSoon(taskId);
+    this.saveSoon(conversationId);
     transcript.set(next);
   }
 
   /** Adds a message that comes in one piece, and saves it at once. */
-  add(taskId: string, message: ChatMessage): void {
-    this.change(taskId, (messages) => [...messages, message]);
-    this.save(taskId);
+  add(conversationId: string, message: ChatMessage): void {
+    this.change(conversationId, (messages) => [...messages, message]);
+    this.save(conversationId);
   }
 
-  remove(taskId: string, messageId: string): void {
-    this.change(taskId, (messages) => messages.filter(({ id }) => id !== messageId));
+  remove(conversationId: string, messageId: string): void {
+    this.change(conversationId, (messages) => messages.filter(({ id }) => id !== messageId));
   }
 
   /** Forgets a conversation and what is stored of it. */
-  drop(taskId: string): void {
-    this.unsaved.get(taskId)?.cancel();
-    this.unsaved.delete(taskId);
-    this.loaded.delete(taskId);
-    this.incomplete.delete(taskId);
-    this.storage.deleteTaskMessages(taskId);
+  drop(conversationId: string): void {
+    this.unsaved.get(conversationId)?.cancel();
+    this.unsaved.delete(conversationId);
+    this.loaded.delete(conversationId);
+    this.incomplete.delete(conversationId);
+    this.storage.deleteMessages(conversationId);
   }
 
-  save(taskId: string): void {
-    const waiting = this.unsaved.get(taskId);
+  save(conversationId: string): void {
+    const waiting = this.unsaved.get(conversationId);
     if (!waiting) return;
     waiting.cancel();
-    this.unsaved.delete(taskId);
-    const { value } = this.of(taskId);
+    this.unsaved.delete(conversationId);
+    const { value } = this.of(conversationId);
     // Half of it must not take the place of the whole.
-    if (this.incomplete.has(taskId)) this.storage.saveAdditions(taskId, value);
-    else this.storage.saveTaskMessages(taskId, value);
+    if (this.incomplete.has(conversationId)) this.storage.saveAdditions(conversationId, value);
+    else this.storage.saveMessages(conversationId, value);
     this.letGo();
   }
 
   /** Forgets transcripts that nobody needs now: they are read again when somebody does. */
   letGo(): void {
-    for (const [taskId, { value }] of this.loaded) {
-      const isBusy = this.isInUse(taskId) || this.unsaved.has(taskId);
-      const canBeRead = this.storage.isKept(taskId) && !this.incomplete.has(taskId);
+    for (const [conversationId, { value }] of this.loaded) {
+      const isBusy = this.isInUse(conversationId) || this.unsaved.has(conversationId);
+      const canBeRead = this.storage.isKept(conversationId) && !this.incomplete.has(conversationId);
       const { length } = value;
       const isWhole = length > 0 && length <= MAX_STORED_MESSAGES;
-      if (!isBusy && canBeRead && (isWhole || length > LONG)) this.loaded.delete(taskId);
+      if (!isBusy && canBeRead && (isWhole || length > LONG)) this.loaded.delete(conversationId);
     }
   }
 
   saveAll(): void {
-    for (const taskId of [...this.unsaved.keys()]) this.save(taskId);
+    for (const conversationId of [...this.unsaved.keys()]) this.save(conversationId);
   }
 
   /** Waits for a quiet moment, but not for ever: a long reply is never quiet. */
-  private saveSoon(taskId: string): void {
-    const waiting = this.unsaved.get(taskId);
+  private saveSoon(conversationId: string): void {
+    const waiting = this.unsaved.get(conversationId);
     waiting?.cancel();
     const now = this.clock.now();
     const since = waiting?.since ?? now;
     const wait = Math.min(QUIET_MS, Math.max(0, since + LONGEST_WAIT_MS - now));
-    this.unsaved.set(taskId, {
+    this.unsaved.set(conversationId, {
       since,
-      cancel: this.clock.after(wait, () => this.save(taskId)),
+      cancel: this.clock.after(wait, () => this.save(conversationId)),
     });
   }
 }

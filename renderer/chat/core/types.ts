@@ -2,7 +2,7 @@ import type { AttachmentRef } from './attachments/types';
 import type { MessageCard } from './messages/cards';
 
 /** One conversation. Its id is also the agent's session key. Dates are ISO 8601 texts. */
-export interface ConversationTask {
+export interface Conversation {
   id: string;
   name: string;
   status?: string;

@@ -57,7 +57,7 @@ export class FakeMain {
   readonly sentFiles: Parameters<BridgeApi['sendMessageWithAttachments']>[] = [];
   readonly aborted: (string | undefined)[] = [];
   /** What was asked of the agent about its projects, and in which conversation. */
-  readonly projects: [wish: string, taskId: string][] = [];
+  readonly projects: [wish: string, conversationId: string][] = [];
   /** Replace any of these to play a fault. */
   readonly answers = {
     connect: (async () => ({ success: true })) as BridgeApi['connect'],
@@ -93,8 +93,14 @@ export class FakeMain {
   }
 
   /** Lets the agent of a conversation speak. */
-  says(sessionKey: string, runId: string, content: string, more?: Partial<AgentMessageEvent>) {
-    this.emit('agent:message', { type: 'progress', content, runId, sessionKey, ...more });
+  says(conversationId: string, runId: string, content: string, more?: Partial<AgentMessageEvent>) {
+    this.emit('agent:message', {
+      type: 'progress',
+      content,
+      runId,
+      sessionKey: conversationId,
+      ...more,
+    });
   }
 
   /** Names every conversation that has a run. */
@@ -110,9 +116,9 @@ export class FakeMain {
       this.listeners.set(channel, all.add(heard));
       return () => all.delete(heard);
     };
-    const project = (wish: string) => (id: string, taskId: string) => {
-      this.projects.push([wish, taskId]);
-      return answers.project(id, taskId);
+    const project = (wish: string) => (id: string, conversationId: string) => {
+      this.projects.push([wish, conversationId]);
+      return answers.project(id, conversationId);
     };
     const members = {
       connect: () => answers.connect(),
@@ -130,9 +136,9 @@ export class FakeMain {
         return answers.sendMessage(args[0], args[2]);
       },
       mediaSave: (...args: Parameters<BridgeApi['mediaSave']>) => answers.mediaSave(...args),
-      abortAgent: (taskId?: string) => {
-        this.aborted.push(taskId);
-        return answers.abortAgent(taskId);
+      abortAgent: (conversationId?: string) => {
+        this.aborted.push(conversationId);
+        return answers.abortAgent(conversationId);
       },
       disconnect: async () => {},
       pauseProject: project('pause'),
@@ -231,16 +237,16 @@ export class TestWindow {
   }
 
   get open(): string {
-    return this.chat.conversations.activeTaskId.value ?? '';
+    return this.chat.conversations.activeConversationId.value ?? '';
   }
 
-  isWorking(taskId = this.open): boolean {
-    return this.chat.activity.working.value.has(taskId);
+  isWorking(conversationId = this.open): boolean {
+    return this.chat.activity.working.value.has(conversationId);
   }
 
   /** What a transcript says, one line a message: who, what, and how it stands. */
-  lines(taskId = this.open): string[] {
-    return this.chat.transcripts.of(taskId).value.map((message) => {
+  lines(conversationId = this.open): string[] {
+    return this.chat.transcripts.of(conversationId).value.map((message) => {
       if (message.type !== 'agent') return `${message.type}: ${message.content}`;
       return `${message.interrupted ? 'interrupted' : message.status}: ${message.content}`;
     });

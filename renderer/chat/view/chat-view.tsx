@@ -1,5 +1,11 @@
 import { type ReactNode, useEffect } from 'react';
-import { useActiveTaskId, useChat, useIsOpening, useIsWorking, useMessageIds } from '../core';
+import {
+  useActiveConversationId,
+  useChat,
+  useIsOpening,
+  useIsWorking,
+  useMessageIds,
+} from '../core';
 import styles from './chat-view.module.css';
 import { Composer } from './composer/composer';
 import { SuggestionPills } from './composer/suggestion-pills';
@@ -22,13 +28,16 @@ interface Props {
 
 /** The open conversation: what was said, and where one writes. */
 export function ChatView({ isShown, header, whenEmpty, isCovered = false }: Props) {
-  const taskId = useActiveTaskId();
+  const conversationId = useActiveConversationId();
   const isOpening = useIsOpening();
   const isWorking = useIsWorking();
   // A routine's run begins without a message.
   const hasBegun = (useMessageIds().length > 0 || isWorking) && !isCovered;
   const { watched } = useChat();
-  useEffect(() => watched.set(isShown ? taskId : undefined), [watched, isShown, taskId]);
+  useEffect(
+    () => watched.set(isShown ? conversationId : undefined),
+    [watched, isShown, conversationId],
+  );
   const { qrCode, dismissQrCode } = useQrCode();
   const qrCard = qrCode && <QrCard code={qrCode} onDismiss={dismissQrCode} />;
 
@@ -37,7 +46,7 @@ export function ChatView({ isShown, header, whenEmpty, isCovered = false }: Prop
       {header}
       {isShown && hasBegun && <ConnectionErrorTooltip />}
       {hasBegun ? (
-        <Transcript key={taskId}>{qrCard}</Transcript>
+        <Transcript key={conversationId}>{qrCard}</Transcript>
       ) : (
         <div className={styles.page}>{qrCard || (!isOpening && whenEmpty)}</div>
       )}

@@ -3,10 +3,10 @@ import { useUI } from '../../app/ui-state';
 import {
   focusComposer,
   NotificationBell,
-  useActiveTaskId,
+  useActiveConversationId,
   useChat,
   useConnection,
-  useTasks,
+  useConversations,
   useWork,
 } from '../../chat';
 import { ConversationSwitcher } from '../../overview';
@@ -21,12 +21,12 @@ interface Props {
 export function ChatHeader({ onSearch }: Props) {
   const ui = useUI();
   const { conversations } = useChat();
-  const tasks = useTasks();
-  const activeTaskId = useActiveTaskId();
-  const active = tasks.find(({ id }) => id === activeTaskId);
-  const hasNews = tasks.some(({ id, hasUnread }) => hasUnread && id !== activeTaskId);
+  const all = useConversations();
+  const activeConversationId = useActiveConversationId();
+  const active = all.find(({ id }) => id === activeConversationId);
+  const hasNews = all.some(({ id, hasUnread }) => hasUnread && id !== activeConversationId);
   const begin = () => {
-    conversations.createTask();
+    conversations.create();
     focusComposer();
   };
 

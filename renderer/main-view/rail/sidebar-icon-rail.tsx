@@ -4,7 +4,7 @@ import { tindralLogo } from '../../app/brand';
 import { useTheme } from '../../app/theme';
 import { type SidebarItemId, useUI, useUIState } from '../../app/ui-state';
 import { useUpdateStatus } from '../../app/use-update-status';
-import { useConnection, useTasks } from '../../chat';
+import { useConnection, useConversations } from '../../chat';
 import { Tooltip } from '../../ui';
 import { panels } from '../panels/panels';
 import styles from './sidebar-icon-rail.module.css';
@@ -17,7 +17,7 @@ export function SidebarIconRail() {
   const ui = useUI();
   const { activeSidebarItem } = useUIState();
   const { isExpanded, ...hover } = useHoverExpansion();
-  const hasUnread = useTasks().some((task) => task.hasUnread);
+  const hasUnread = useConversations().some((conversation) => conversation.hasUnread);
   const open = (id: SidebarItemId) => ui.setActiveSidebarItem(id);
   const openSettings = () => {
     open('home');

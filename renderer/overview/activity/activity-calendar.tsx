@@ -3,7 +3,7 @@ import { CalendarDays, ChevronLeft, ChevronRight } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { dateFormat } from '../../app/date-format';
 import { counted } from '../../app/words';
-import { useRunningTasks, useTasks, useWork } from '../../chat';
+import { useConversations, useRunningConversations, useWork } from '../../chat';
 import { Button, Dialog, EmptyState, FilterPills, IconButton, SearchField } from '../../ui';
 import styles from './activity-calendar.module.css';
 import {
@@ -26,15 +26,18 @@ const VIEWS = [
 interface Props {
   onClose: () => void;
   /** Opens the conversation of an entry where that began. */
-  onShow: (taskId: string, messageId: string) => void;
+  onShow: (conversationId: string, messageId: string) => void;
 }
 
 /** What the agent worked on, by the day on which it began. */
 export function ActivityCalendar({ onClose, onShow }: Props) {
   const work = useWork();
-  const tasks = useTasks();
-  const running = useRunningTasks();
-  const entries = useMemo(() => entriesOf(work, tasks, running), [work, tasks, running]);
+  const conversations = useConversations();
+  const running = useRunningConversations();
+  const entries = useMemo(
+    () => entriesOf(work, conversations, running),
+    [work, conversations, running],
+  );
   const [view, setView] = useState<View>('day');
   const [date, setDate] = useState(() => new Date());
   const [search, setSearch] = useState('');

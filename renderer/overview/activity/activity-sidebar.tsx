@@ -87,13 +87,13 @@ export function ActivitySidebar({ onClose }: { onClose: () => void }) {
         </Section>
         <Section title="Completed Today" count={doneToday.length}>
           <ul className={styles.rows}>
-            {doneToday.map((task) => (
-              <li key={task.id}>
+            {doneToday.map((conversation) => (
+              <li key={conversation.id}>
                 <Check size={14} aria-hidden />
-                <button type="button" className={styles.name} onClick={() => show(task.id)}>
-                  {task.name}
+                <button type="button" className={styles.name} onClick={() => show(conversation.id)}>
+                  {conversation.name}
                 </button>
-                <time>{timeOfDay(lastUse(task))}</time>
+                <time>{timeOfDay(lastUse(conversation))}</time>
               </li>
             ))}
           </ul>
@@ -117,9 +117,9 @@ const timeOfDay = dateFormat({ hour: '2-digit', minute: '2-digit' });
 function useShow() {
   const ui = useUI();
   const { conversations, showMessage } = useChat();
-  return (taskId: string, messageId?: string) => {
-    if (messageId === undefined) conversations.switchTask(taskId);
-    else showMessage(taskId, messageId);
+  return (conversationId: string, messageId?: string) => {
+    if (messageId === undefined) conversations.switchTo(conversationId);
+    else showMessage(conversationId, messageId);
     ui.setActiveSidebarItem('chat');
   };
 }

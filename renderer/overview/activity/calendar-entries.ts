@@ -11,7 +11,7 @@ import {
   startOfWeek,
 } from 'date-fns';
 import { searchFor } from '../../app/words';
-import { type ConversationTask, lastUse, type Work } from '../../chat';
+import { type Conversation, lastUse, type Work } from '../../chat';
 import { summarizeAsTask } from './summarize-as-task';
 
 /** A piece of work, or a conversation that began with none, on the day on which it began. */
@@ -30,24 +30,24 @@ export type View = 'day' | 'week' | 'month';
 
 export function entriesOf(
   work: readonly Work[],
-  tasks: readonly ConversationTask[],
+  conversations: readonly Conversation[],
   running: ReadonlySet<string>,
 ): TaskEntry[] {
-  const hasEntry = ({ id, createdAt }: ConversationTask) =>
+  const hasEntry = ({ id, createdAt }: Conversation) =>
     work.some((one) => one.conversationId === id && isSameDay(one.startedAt, createdAt));
-  const talks = tasks
-    .filter((task) => task.messageCount > 0 && !hasEntry(task))
-    .map((task): TaskEntry => {
-      const isRunning = running.has(task.id);
+  const talks = conversations
+    .filter((conversation) => conversation.messageCount > 0 && !hasEntry(conversation))
+    .map((conversation): TaskEntry => {
+      const isRunning = running.has(conversation.id);
       return {
-        id: task.id,
-        conversationId: task.id,
-        name: task.name,
+        id: conversation.id,
+        conversationId: conversation.id,
+        name: conversation.name,
         status: isRunning ? 'running' : 'completed',
         currentAction: isRunning ? 'Processing...' : '',
         activities: [],
-        startedAt: new Date(task.createdAt),
-        endedAt: isRunning ? undefined : new Date(lastUse(task)),
+        startedAt: new Date(conversation.createdAt),
+        endedAt: isRunning ? undefined : new Date(lastUse(conversation)),
       };
     });
   return [...work.map((one) => ({ ...one, name: titleOf(one) })), ...talks];

@@ -1,13 +1,13 @@
 import { isToday } from 'date-fns';
 import { accepted } from '../../app/answers';
 import {
-  type ConversationTask,
+  type Conversation,
   lastUse,
   latestFirst,
   type ProjectAction,
   useChat,
-  useRunningTasks,
-  useTasks,
+  useConversations,
+  useRunningConversations,
   useWork,
   type Work,
 } from '../../chat';
@@ -26,18 +26,20 @@ export type ActivityItem = Pick<
 /** The agent's work by how it stands, and the conversations that it finished with today. */
 export function useActivity() {
   const work = useWork();
-  const tasks = useTasks();
-  const running = useRunningTasks();
+  const conversations = useConversations();
+  const running = useRunningConversations();
   const having = (...states: Work['status'][]): ActivityItem[] =>
     work.filter(({ status }) => states.includes(status));
   const atWork = having('starting', 'running');
   const waiting = having('waiting');
-  const isIn = (items: readonly ActivityItem[], taskId: string) =>
-    items.some(({ conversationId }) => conversationId === taskId);
-  const talks = tasks.filter(({ id }) => running.has(id) && !isIn([...atWork, ...waiting], id));
+  const isIn = (items: readonly ActivityItem[], id: string) =>
+    items.some(({ conversationId }) => conversationId === id);
+  const talks = conversations.filter(
+    ({ id }) => running.has(id) && !isIn([...atWork, ...waiting], id),
+  );
   const attention = having('needs_attention', 'failed');
   const paused = having('paused');
-  const isUnfinished = ({ id }: ConversationTask) =>
+  const isUnfinished = ({ id }: Conversation) =>
     running.has(id) || isIn([...attention, ...paused], id);
   return {
     attention,
@@ -45,14 +47,17 @@ export function useActivity() {
     paused,
     waiting,
     doneToday: latestFirst(
-      tasks.filter(
-        (task) => task.messageCount > 0 && !isUnfinished(task) && isToday(lastUse(task)),
+      conversations.filter(
+        (conversation) =>
+          conversation.messageCount > 0 &&
+          !isUnfinished(conversation) &&
+          isToday(lastUse(conversation)),
       ),
     ),
   };
 }
 
-const talkOf = ({ id, name }: ConversationTask): ActivityItem => ({
+const talkOf = ({ id, name }: Conversation): ActivityItem => ({
   id,
   conversationId: id,
   name,

@@ -17,13 +17,13 @@ import { errorText } from '../../app/friendly-errors';
 import { commandKey } from '../../app/keys';
 import { useUI, useUIState } from '../../app/ui-state';
 import {
-  type ConversationTask,
-  DEFAULT_TASK_NAME,
+  type Conversation,
+  DEFAULT_NAME,
   hasContent,
   latestFirst,
-  useActiveTaskId,
+  useActiveConversationId,
   useChat,
-  useTasks,
+  useConversations,
 } from '../../chat';
 import { runRoutine, useRoutines } from '../../routines';
 import { useSkills } from '../../skills';
@@ -135,7 +135,7 @@ function useCommands(): CommandItem[] {
       label: 'New conversation',
       icon: <Plus aria-hidden />,
       action: () => {
-        conversations.createTask();
+        conversations.create();
         ui.setActiveSidebarItem('chat');
       },
     },
@@ -152,36 +152,37 @@ function useCommands(): CommandItem[] {
 function useConversationItems(): CommandItem[] {
   const ui = useUI();
   const { conversations } = useChat();
-  const activeTaskId = useActiveTaskId();
-  return latestFirst(useTasks().filter(hasContent)).map((task) => ({
-    id: `task-${task.id}`,
-    label: titleOf(task),
-    subtitle: task.lastMessageAt && new Date(task.lastMessageAt).toLocaleDateString(),
+  const activeConversationId = useActiveConversationId();
+  return latestFirst(useConversations().filter(hasContent)).map((conversation) => ({
+    id: `task-${conversation.id}`,
+    label: titleOf(conversation),
+    subtitle:
+      conversation.lastMessageAt && new Date(conversation.lastMessageAt).toLocaleDateString(),
     icon: <MessageCircle aria-hidden />,
-    isCurrent: task.id === activeTaskId,
+    isCurrent: conversation.id === activeConversationId,
     action: () => {
-      conversations.switchTask(task.id);
+      conversations.switchTo(conversation.id);
       ui.setActiveSidebarItem('chat');
     },
   }));
 }
 
 /** One that has no title yet is known by how it began. */
-function titleOf({ id, name, firstUserMessage }: ConversationTask): string {
-  return (name === DEFAULT_TASK_NAME && firstUserMessage?.slice(0, MAX_LABEL)) || name || id;
+function titleOf({ id, name, firstUserMessage }: Conversation): string {
+  return (name === DEFAULT_NAME && firstUserMessage?.slice(0, MAX_LABEL)) || name || id;
 }
 
 function useMessageItems(query: string): CommandItem[] {
   const ui = useUI();
   const { showMessage } = useChat();
   return useConversationSearch(query, MAX_MESSAGES).map(
-    ({ taskId, taskName, messageId, snippet }) => ({
-      id: `msg-${taskId}-${messageId}`,
+    ({ conversationId, conversationName, messageId, snippet }) => ({
+      id: `msg-${conversationId}-${messageId}`,
       label: snippet,
-      subtitle: `in ${taskName}`,
+      subtitle: `in ${conversationName}`,
       icon: <FileSearch aria-hidden />,
       action: () => {
-        showMessage(taskId, messageId);
+        showMessage(conversationId, messageId);
         ui.setActiveSidebarItem('chat');
       },
     }),
@@ -195,7 +196,7 @@ function useJobItems(): CommandItem[] {
   const run = async ({ id, name }: Routine) => {
     try {
       await runRoutine(id);
-      conversations.switchTask(conversationOf(id));
+      conversations.switchTo(conversationOf(id));
       ui.setActiveSidebarItem('chat');
     } catch (error) {
       ui.tell({ text: `“${name}” did not run. ${errorText(error)}` });

@@ -4,15 +4,15 @@ import { dateFormat } from '../../app/date-format';
 import { timeAgo } from '../../app/relative-time';
 import { capitalizeFirst, counted, searchFor } from '../../app/words';
 import {
-  type ConversationTask,
+  type Conversation,
   focusComposer,
   hasContent,
   lastUse,
   latestFirst,
-  useActiveTaskId,
+  useActiveConversationId,
   useChat,
-  useRunningTasks,
-  useTasks,
+  useConversations,
+  useRunningConversations,
 } from '../../chat';
 import {
   Button,
@@ -50,22 +50,22 @@ export function ConversationSwitcher({ trigger }: { trigger: ReactElement }) {
 
 function Conversations({ onClose }: { onClose: () => void }) {
   const { conversations } = useChat();
-  const activeTaskId = useActiveTaskId();
-  const running = useRunningTasks();
+  const activeConversationId = useActiveConversationId();
+  const running = useRunningConversations();
   const [search, setSearch] = useState('');
   const [isOldestFirst, setIsOldestFirst] = useState(false);
   const [visible, setVisible] = useState(INITIAL_VISIBLE);
 
-  const found = findConversations(useTasks(), search, activeTaskId);
+  const found = findConversations(useConversations(), search, activeConversationId);
   const sorted = isOldestFirst ? found.toReversed() : found;
   const rows = sorted.slice(0, visible).map(
-    (task): PaletteRow => ({
-      id: task.id,
-      label: <MarkedText text={task.name} marks={search.length > 1 ? [search] : []} once />,
-      detail: task.firstUserMessage,
-      isCurrent: task.id === activeTaskId,
-      end: <Notes task={task} isRunning={running.has(task.id)} />,
-      onChoose: () => conversations.switchTask(task.id),
+    (conversation): PaletteRow => ({
+      id: conversation.id,
+      label: <MarkedText text={conversation.name} marks={search.length > 1 ? [search] : []} once />,
+      detail: conversation.firstUserMessage,
+      isCurrent: conversation.id === activeConversationId,
+      end: <Notes conversation={conversation} isRunning={running.has(conversation.id)} />,
+      onChoose: () => conversations.switchTo(conversation.id),
     }),
   );
   const list = usePaletteList([{ id: 'conversations', rows }], onClose, {
@@ -79,7 +79,7 @@ function Conversations({ onClose }: { onClose: () => void }) {
     list.restart();
   };
   const begin = () => {
-    conversations.createTask();
+    conversations.create();
     onClose();
   };
 
@@ -143,25 +143,26 @@ function Conversations({ onClose }: { onClose: () => void }) {
 
 /** What has something to read, and the open one; the latest first. */
 function findConversations(
-  tasks: readonly ConversationTask[],
+  conversations: readonly Conversation[],
   search: string,
-  activeTaskId: string | undefined,
-): ConversationTask[] {
+  activeConversationId: string | undefined,
+): Conversation[] {
   const isFound = searchFor(search);
   return latestFirst(
-    tasks.filter(
-      (task) =>
-        (hasContent(task) || task.id === activeTaskId) && isFound(task.name, task.firstUserMessage),
+    conversations.filter(
+      (conversation) =>
+        (hasContent(conversation) || conversation.id === activeConversationId) &&
+        isFound(conversation.name, conversation.firstUserMessage),
     ),
   );
 }
 
-function Notes({ task, isRunning }: { task: ConversationTask; isRunning: boolean }) {
-  const time = lastUse(task);
+function Notes({ conversation, isRunning }: { conversation: Conversation; isRunning: boolean }) {
+  const time = lastUse(conversation);
   return (
     <span className={styles.notes}>
       {isRunning && <RingSpinner size="sm" />}
-      {task.hasUnread && <i role="img" aria-label="New reply" />}
+      {conversation.hasUnread && <i role="img" aria-label="New reply" />}
       <time dateTime={time} title={dayAndTime(time)}>
         {capitalizeFirst(timeAgo(time, 7))}
       </time>

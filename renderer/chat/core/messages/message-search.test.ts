@@ -46,7 +46,7 @@ test('what was said is found wherever it lies, the latest first, as it was read'
   const results = await found(window, 'harbor works');
   expect(results.map(({ messageId }) => messageId)).toEqual(['new-1', 'old-0']);
   expect(results[0]).toMatchObject({
-    taskName: 'About new',
+    conversationName: 'About new',
     snippet: 'Plan Call Harbor Works on Monday',
   });
   // Looking is not opening: the archive keeps what it has.
@@ -55,7 +55,7 @@ test('what was said is found wherever it lies, the latest first, as it was read'
   // What was said just now isn't stored yet.
   await window.chat.send('The harbor works again');
   await settled();
-  expect((await found(window, 'WORKS again'))[0]?.taskId).toBe(window.open);
+  expect((await found(window, 'WORKS again'))[0]?.conversationId).toBe(window.open);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { literalPattern } from '../../../app/literal-pattern';
 import { latestFirst } from '../conversations';
-import type { ChatMessage, ConversationTask } from '../types';
+import type { ChatMessage, Conversation } from '../types';
 import { plainText } from './message-text';
 import { shownMessages } from './shown-messages';
 
@@ -14,8 +14,8 @@ const READ_AHEAD = 24;
 
 /** A message in which the text was found. */
 export interface ConversationSearchResult {
-  taskId: string;
-  taskName: string;
+  conversationId: string;
+  conversationName: string;
   messageId: string;
   /** The words around the place. */
   snippet: string;
@@ -24,7 +24,7 @@ export interface ConversationSearchResult {
 
 /** What is stored of a conversation, if it may hold the words that `isPromising` looks for. */
 type Read = (
-  taskId: string,
+  conversationId: string,
   isPromising: (stored: string) => boolean,
 ) => Promise<() => readonly ChatMessage[]>;
 
@@ -34,7 +34,7 @@ type Read = (
  */
 export async function* searchMessages(
   query: string,
-  tasks: readonly ConversationTask[],
+  conversations: readonly Conversation[],
   read: Read,
   signal?: AbortSignal,
 ): AsyncGenerator<ConversationSearchResult> {
@@ -42,12 +42,12 @@ export async function* searchMessages(
   const isPromising = lookFor(query);
   let found = 0;
   let sliceEnd = performance.now() + SLICE_MS;
-  const ordered = latestFirst(tasks);
-  const begin = ({ id, name }: ConversationTask) => ({ id, name, reading: read(id, isPromising) });
+  const ordered = latestFirst(conversations);
+  const begin = ({ id, name }: Conversation) => ({ id, name, reading: read(id, isPromising) });
   // The archive takes its time: it is asked ahead.
   const ahead = ordered.splice(0, READ_AHEAD).map(begin);
   for (let task = ahead.shift(); task; task = ahead.shift()) {
-    const { id: taskId, name } = task;
+    const { id: conversationId, name } = task;
     ahead.push(...ordered.splice(0, 1).map(begin));
     const readMessages = await task.reading;
     if (signal?.aborted) return;
@@ -59,7 +59,13 @@ export async function* searchMessages(
       if (!place) continue;
       const snippet = buildSnippet(text, place);
       const { id: messageId, timestamp } = message;
-      yield { taskId, taskName: name || taskId, messageId, snippet, timestamp };
+      yield {
+        conversationId,
+        conversationName: name || conversationId,
+        messageId,
+        snippet,
+        timestamp,
+      };
       found += 1;
       if (found === MAX_MESSAGE_RESULTS) return;
     }

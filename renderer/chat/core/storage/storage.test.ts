@@ -33,8 +33,12 @@ test.each([
 test('the previous version’s transcript becomes a conversation', () => {
   const storage = new FakeStorage();
   storage.setItem(OLD, JSON.stringify(talk(150)));
-  const [task] = new ConversationStorage(storage, new FakeArchive(), 'ada').loadTasks();
-  expect(task).toMatchObject({
+  const [conversation] = new ConversationStorage(
+    storage,
+    new FakeArchive(),
+    'ada',
+  ).loadConversations();
+  expect(conversation).toMatchObject({
     name: 'Previous conversation',
     createdAt: '2029-01-01T00:00:00.000Z',
     lastMessageAt: '2029-01-01T02:29:00.000Z',
@@ -42,8 +46,8 @@ test('the previous version’s transcript becomes a conversation', () => {
     messageCount: 150,
   });
   const again = new ConversationStorage(storage, new FakeArchive(), 'ada');
-  expect(again.loadTasks()).toEqual([task]);
-  expect(again.loadTaskMessages(task?.id ?? '')).toEqual(talk(150).slice(-100));
+  expect(again.loadConversations()).toEqual([conversation]);
+  expect(again.loadMessages(conversation?.id ?? '')).toEqual(talk(150).slice(-100));
   expect(storage.entries.has(OLD)).toBe(false);
 });
 
@@ -52,12 +56,12 @@ test('the old transcript stays until there is room for its successor', () => {
   storage.setItem(OLD, JSON.stringify(talk(20)));
   storage.room = 500;
   const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
-  expect(store.loadTasks()).toEqual([]);
-  store.saveTasks([]);
+  expect(store.loadConversations()).toEqual([]);
+  store.saveConversations([]);
   expect(storage.entries.has(OLD)).toBe(true);
 
   storage.room = Number.POSITIVE_INFINITY;
-  expect(store.loadTasks()).toHaveLength(1);
+  expect(store.loadConversations()).toHaveLength(1);
 });
 
 /** What the disk has of local storage: after a crash the page finds that again. */
@@ -76,7 +80,7 @@ test('after a crash everything is as it was, however old local storage is', asyn
   await chat.send('Find leads');
   const old = onDisk(first.storage);
   main.says(task, 'run', 'Found three', { type: 'result' });
-  chat.conversations.renameTask(task, 'Leads');
+  chat.conversations.rename(task, 'Leads');
   await chat.send('And their mails?');
   chat.composer.setText('Dear Ms Berg');
   await clock.advance(1_000);
@@ -84,7 +88,7 @@ test('after a crash everything is as it was, however old local storage is', asyn
   for (const disk of [old, never]) {
     await recoverStorage(disk, archive);
     const after = new TestWindow(disk, 'ada', {}, archive);
-    after.chat.conversations.switchTask(task);
+    after.chat.conversations.switchTo(task);
     await settled();
     expect(after.chat.conversations.find(task)?.name).toBe('Leads');
     expect(after.lines()).toEqual([
@@ -114,7 +118,7 @@ test('conversations saved longest ago are left to the archive, and reading takes
   expect(isHere()).toEqual(['c', 'd']);
 
   // Its agent speaks before it is there again, and a crash comes before that is saved.
-  chat.conversations.switchTask('a');
+  chat.conversations.switchTo('a');
   main.says('a', 'run-2', 'News');
   await settled();
   const said = () => chat.transcripts.of('a').value.map(({ content }) => content.slice(0, 4));
@@ -125,7 +129,7 @@ test('conversations saved longest ago are left to the archive, and reading takes
 
   // What is deleted is gone everywhere, also when a crash brings back what local storage had.
   const old = onDisk(storage);
-  chat.conversations.deleteTask('a');
+  chat.conversations.delete('a');
   await settled();
   expect(isHere()).not.toContain('a');
   await recoverStorage(old, archive);
@@ -142,18 +146,18 @@ test('what finds no room in local storage is read from the archive, also after a
     });
   const store = start();
   storage.room = 2_000;
-  store.saveTaskMessages('1', talk(2));
-  store.saveTaskMessages('1', talk(90));
+  store.saveMessages('1', talk(2));
+  store.saveMessages('1', talk(90));
   await settled();
-  expect(store.loadTaskMessages('1')).toBeUndefined();
-  expect(await store.fetchTaskMessages('1')).toEqual(talk(90));
+  expect(store.loadMessages('1')).toBeUndefined();
+  expect(await store.fetchMessages('1')).toEqual(talk(90));
 
-  for (const id of ['2', '3', '4', '5']) store.saveTaskMessages(id, talk(8));
+  for (const id of ['2', '3', '4', '5']) store.saveMessages(id, talk(8));
   const task = { id: '5', name: 'x'.repeat(900), createdAt: '', updatedAt: '' };
-  store.saveTasks([{ ...task, messageCount: 8, hasUnread: false }]);
+  store.saveConversations([{ ...task, messageCount: 8, hasUnread: false }]);
   await settled();
   await recoverStorage(storage, archive);
-  expect(start().loadTasks()).toMatchObject([task]);
+  expect(start().loadConversations()).toMatchObject([task]);
 });
 
 test('what is said while the archive can’t be read joins the old part later', async () => {
@@ -171,20 +175,20 @@ test('what is said while the archive can’t be read joins the old part later', 
   for (const news of ['News', 'More']) {
     archive.get = () => Promise.reject(new Error('locked'));
     const window = new TestWindow(storage, 'ada', {}, archive);
-    window.chat.conversations.switchTask('1');
+    window.chat.conversations.switchTo('1');
     await settled();
     window.main.says('1', news, news, { type: 'result' });
     await window.clock.advance(2_000);
     window.close();
   }
   const window = new TestWindow(storage, 'ada', {}, archive);
-  window.chat.conversations.switchTask('1');
+  window.chat.conversations.switchTo('1');
   await settled();
   expect(said(window)).toEqual(['News', 'More']);
 
   archive.get = get;
-  window.chat.conversations.createTask();
-  window.chat.conversations.switchTask('1');
+  window.chat.conversations.create();
+  window.chat.conversations.switchTo('1');
   await settled();
   expect(said(window)).toEqual(['Text 0', 'Text 1', 'News', 'More']);
   await window.clock.advance(2_000);
@@ -197,8 +201,8 @@ test.each(['{"half', '{}', 'null', '[null, 5, {}]'])('damaged records %s count a
   for (const key of [OLD, 'tindral_tasks_v8_ada', 'tindral_task_msgs_v8_ada_1'])
     storage.setItem(key, text);
   const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
-  expect(store.loadTasks()).toEqual([]);
-  expect(store.loadTaskMessages('1')).toEqual([]);
+  expect(store.loadConversations()).toEqual([]);
+  expect(store.loadMessages('1')).toEqual([]);
 });
 
 test('a stored message keeps its cards, but none that could not be drawn', () => {
@@ -210,7 +214,7 @@ test('a stored message keeps its cards, but none that could not be drawn', () =>
   const cards = [summary, { type: 'summary', data: {} }, { type: 'chart', data: {} }, null];
   const message = { id: 'r', type: 'agent', content: 'Done.', timestamp: 0, cards };
   storage.setItem('tindral_task_msgs_v8_ada_1', JSON.stringify([message]));
-  const [read] = new ConversationStorage(storage, new FakeArchive(), 'ada').loadTaskMessages('1')!;
+  const [read] = new ConversationStorage(storage, new FakeArchive(), 'ada').loadMessages('1')!;
   expect(read).toMatchObject({
     cards: [{ type: 'summary', data: { items: [{ label: 'Found', value: '3' }] } }],
   });

@@ -2,7 +2,7 @@ import { fieldsOf, parseJson } from '../../../../bridge/shared/json';
 import { within } from '../../../../bridge/shared/within';
 import { endUnfinished, interruptLatest } from '../messages/messages';
 import type { KeyValueStore } from '../surroundings';
-import type { ChatMessage, ConversationTask } from '../types';
+import type { ChatMessage, Conversation } from '../types';
 import { isOpen, type Project } from '../work/project';
 import type { Archive } from './archive';
 import { KeptTexts, keysOf, recover } from './kept-texts';
@@ -74,14 +74,14 @@ export class ConversationStorage {
     this.texts = new KeptTexts(storage, archive, isTranscript, onSaveFailed);
   }
 
-  loadTasks(): ConversationTask[] {
-    const tasks = this.readList<ConversationTask>(TASKS + this.userId, 'tasks', 'id');
-    const migrated = this.migratePrevious(tasks);
-    return migrated ? [migrated, ...tasks] : tasks;
+  loadConversations(): Conversation[] {
+    const conversations = this.readList<Conversation>(TASKS + this.userId, 'tasks', 'id');
+    const migrated = this.migratePrevious(conversations);
+    return migrated ? [migrated, ...conversations] : conversations;
   }
 
-  saveTasks(tasks: readonly ConversationTask[]): boolean {
-    return this.texts.write(TASKS + this.userId, JSON.stringify(tasks));
+  saveConversations(conversations: readonly Conversation[]): boolean {
+    return this.texts.write(TASKS + this.userId, JSON.stringify(conversations));
   }
 
   /** No work outlives the application: what was under way then waits for the user. */
@@ -113,64 +113,67 @@ export class ConversationStorage {
    * A transcript from local storage; nothing when it isn't there, and may be in the archive. No run
    * outlives the page that followed it, so what was unfinished then has ended.
    */
-  loadTaskMessages(taskId: string): readonly ChatMessage[] | undefined {
-    const text = this.texts.read(this.keyOf(taskId));
-    return text === null ? undefined : this.readTranscript(taskId, text);
+  loadMessages(conversationId: string): readonly ChatMessage[] | undefined {
+    const text = this.texts.read(this.keyOf(conversationId));
+    return text === null ? undefined : this.readTranscript(conversationId, text);
   }
 
   /** What was added to a transcript while its earlier part could not be read. */
-  loadAdditions(taskId: string): readonly ChatMessage[] {
-    return this.readMessages(this.texts.read(this.additionsKeyOf(taskId)) ?? '[]');
+  loadAdditions(conversationId: string): readonly ChatMessage[] {
+    return this.readMessages(this.texts.read(this.additionsKeyOf(conversationId)) ?? '[]');
   }
 
-  async fetchTaskMessages(taskId: string): Promise<readonly ChatMessage[]> {
-    return this.readTranscript(taskId, (await this.texts.fetch(this.keyOf(taskId))) ?? '[]');
+  async fetchMessages(conversationId: string): Promise<readonly ChatMessage[]> {
+    return this.readTranscript(
+      conversationId,
+      (await this.texts.fetch(this.keyOf(conversationId))) ?? '[]',
+    );
   }
 
   /** A transcript as it is stored, wherever that is, to look through it and let go of it again. */
-  async peekTaskMessages(
-    taskId: string,
+  async peekMessages(
+    conversationId: string,
     isPromising: (stored: string) => boolean,
   ): Promise<() => readonly ChatMessage[]> {
-    const key = this.keyOf(taskId);
+    const key = this.keyOf(conversationId);
     const text = this.texts.read(key) ?? (await this.texts.fetch(key));
     const isWorthIt = text !== undefined && isPromising(text);
     return () => (isWorthIt ? this.readMessages(text) : []);
   }
 
-  saveTaskMessages(taskId: string, messages: readonly ChatMessage[]): boolean {
-    this.cutOff.delete(taskId);
-    const isSaved = this.texts.write(this.keyOf(taskId), storedForm(messages));
-    const additions = this.additionsKeyOf(taskId);
+  saveMessages(conversationId: string, messages: readonly ChatMessage[]): boolean {
+    this.cutOff.delete(conversationId);
+    const isSaved = this.texts.write(this.keyOf(conversationId), storedForm(messages));
+    const additions = this.additionsKeyOf(conversationId);
     if (this.texts.read(additions) !== null) this.texts.remove(additions);
     return isSaved;
   }
 
   /** Saves what was said in a conversation whose earlier part could not be read. */
-  saveAdditions(taskId: string, messages: readonly ChatMessage[]): void {
-    this.texts.write(this.additionsKeyOf(taskId), storedForm(messages));
+  saveAdditions(conversationId: string, messages: readonly ChatMessage[]): void {
+    this.texts.write(this.additionsKeyOf(conversationId), storedForm(messages));
   }
 
   /** Whether a transcript can be read again as it was last saved. */
-  isKept(taskId: string): boolean {
-    return this.texts.isKept(this.keyOf(taskId));
+  isKept(conversationId: string): boolean {
+    return this.texts.isKept(this.keyOf(conversationId));
   }
 
-  deleteTaskMessages(taskId: string): void {
-    this.texts.remove(this.keyOf(taskId));
-    this.texts.remove(this.additionsKeyOf(taskId));
+  deleteMessages(conversationId: string): void {
+    this.texts.remove(this.keyOf(conversationId));
+    this.texts.remove(this.additionsKeyOf(conversationId));
   }
 
   /**
    * The previous version kept one transcript; it becomes a conversation. It goes only once its
    * successor is safely written: until then each start tries again.
    */
-  private migratePrevious(tasks: ConversationTask[]): ConversationTask | undefined {
+  private migratePrevious(conversations: Conversation[]): Conversation | undefined {
     const key = `tindral_messages_${PREV_STORAGE_VERSION}_${this.userId}`;
     const messages = this.readList<ChatMessage>(key, 'tasks', 'content').map(revive);
     if (!messages.length) return undefined;
     const now = new Date().toISOString();
-    const task: ConversationTask = {
+    const conversation: Conversation = {
       id: crypto.randomUUID(),
       name: 'Previous conversation',
       createdAt: isoTime(messages[0]) ?? now,
@@ -180,12 +183,15 @@ export class ConversationStorage {
       messageCount: messages.length,
       hasUnread: false,
     };
-    if (!this.saveTaskMessages(task.id, messages) || !this.saveTasks([task, ...tasks])) {
-      this.deleteTaskMessages(task.id);
+    if (
+      !this.saveMessages(conversation.id, messages) ||
+      !this.saveConversations([conversation, ...conversations])
+    ) {
+      this.deleteMessages(conversation.id);
       return undefined;
     }
     this.storage.removeItem(key);
-    return task;
+    return conversation;
   }
 
   private readList<T>(key: string, what: string, text: keyof T): T[] {
@@ -205,9 +211,9 @@ export class ConversationStorage {
   }
 
   /** Nothing comes any more of a search or the like that went on after the last reply. */
-  private readTranscript(taskId: string, text: string): readonly ChatMessage[] {
+  private readTranscript(conversationId: string, text: string): readonly ChatMessage[] {
     const messages = this.readMessages(text);
-    const isCutOff = this.cutOff.has(taskId) && messages.at(-1)?.type === 'agent';
+    const isCutOff = this.cutOff.has(conversationId) && messages.at(-1)?.type === 'agent';
     return isCutOff ? interruptLatest(messages) : messages;
   }
 
@@ -216,12 +222,12 @@ export class ConversationStorage {
     return endUnfinished(stored.map(revive));
   }
 
-  private keyOf(taskId: string): string {
-    return `${TRANSCRIPTS}${this.userId}_${taskId}`;
+  private keyOf(conversationId: string): string {
+    return `${TRANSCRIPTS}${this.userId}_${conversationId}`;
   }
 
-  private additionsKeyOf(taskId: string): string {
-    return `${ADDITIONS}${this.userId}_${taskId}`;
+  private additionsKeyOf(conversationId: string): string {
+    return `${ADDITIONS}${this.userId}_${conversationId}`;
   }
 }
 

@@ -32,7 +32,7 @@ export class JobProgress {
   constructor(
     private readonly conversations: Conversations,
     private readonly clock: Clock,
-    private readonly onReport: (taskId: string, job: Job) => void,
+    private readonly onReport: (conversationId: string, job: Job) => void,
   ) {}
 
   listen(api: BridgeApi): () => void {
@@ -58,60 +58,60 @@ export class JobProgress {
     };
   }
 
-  of(taskId: string): readonly Job[] {
-    return this.jobs.value.get(taskId) ?? NONE;
+  of(conversationId: string): readonly Job[] {
+    return this.jobs.value.get(conversationId) ?? NONE;
   }
 
   /** The conversations whose agent still searches or enriches. */
   atWork(): string[] {
-    return [...this.jobs.value.keys()].filter((taskId) => this.isAtWork(taskId));
+    return [...this.jobs.value.keys()].filter((conversationId) => this.isAtWork(conversationId));
   }
 
-  isAtWork(taskId: string): boolean {
-    return this.of(taskId).some(
+  isAtWork(conversationId: string): boolean {
+    return this.of(conversationId).some(
       ({ kind, progress }) => (kind === 'lead' || kind === 'enrich') && !progress.ended,
     );
   }
 
-  stop(taskId: string): void {
+  stop(conversationId: string): void {
     this.put(
-      taskId,
-      this.of(taskId).filter(({ kind }) => kind !== 'lead' && kind !== 'enrich'),
+      conversationId,
+      this.of(conversationId).filter(({ kind }) => kind !== 'lead' && kind !== 'enrich'),
     );
   }
 
   private note(job: Job): void {
-    const taskId = job.progress.sessionKey;
-    if (!this.conversations.find(taskId)) return;
-    const known = this.of(taskId);
+    const conversationId = job.progress.sessionKey;
+    if (!this.conversations.find(conversationId)) return;
+    const known = this.of(conversationId);
     // A search is known before it has its table, an enrichment before its column is sure.
     const place =
       known.find(({ id }) => id === job.id) ?? known.find((other) => isForerunner(other, job));
     const next = known.map((other) => (other === place ? job : other));
-    this.put(taskId, place ? next : [...known, job]);
-    this.onReport(taskId, job);
+    this.put(conversationId, place ? next : [...known, job]);
+    this.onReport(conversationId, job);
 
-    const timer = `${taskId} ${job.id}`;
+    const timer = `${conversationId} ${job.id}`;
     this.timers.get(timer)?.();
     this.timers.delete(timer);
     if (!job.progress.ended) return;
     this.timers.set(
       timer,
-      this.clock.after(SHOW_ENDED_MS, () => this.forget(taskId, job.id)),
+      this.clock.after(SHOW_ENDED_MS, () => this.forget(conversationId, job.id)),
     );
   }
 
-  private forget(taskId: string, id: string): void {
+  private forget(conversationId: string, id: string): void {
     this.put(
-      taskId,
-      this.of(taskId).filter((job) => job.id !== id),
+      conversationId,
+      this.of(conversationId).filter((job) => job.id !== id),
     );
   }
 
-  private put(taskId: string, jobs: readonly Job[]): void {
+  private put(conversationId: string, jobs: readonly Job[]): void {
     const next = new Map(this.jobs.value);
-    if (jobs.length > 0) next.set(taskId, jobs);
-    else next.delete(taskId);
+    if (jobs.length > 0) next.set(conversationId, jobs);
+    else next.delete(conversationId);
     this.jobs.set(next);
   }
 }

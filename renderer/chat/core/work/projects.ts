@@ -70,53 +70,55 @@ export class Projects {
   }
 
   /** Something came of a run. */
-  followRun(taskId: string, runId: string, { action, end }: RunNews): void {
+  followRun(conversationId: string, runId: string, { action, end }: RunNews): void {
     const now = this.deps.clock.now();
     const isText = !action && !end;
     if (isText && now - (this.lastLooks.get(runId) ?? 0) < LOOK_EVERY_MS) return;
     this.lastLooks.set(runId, now);
     if (end) this.lastLooks.delete(runId);
 
-    const messages = this.deps.transcripts.of(taskId).value;
+    const messages = this.deps.transcripts.of(conversationId).value;
     const run = runMessage(messages, runId);
     if (!run || run.isRouterReply || run.isProactive) return;
     const request = requestBehind(messages, run);
     const project = request
-      ? (this.find(taskId, request) ?? this.begin(taskId, request, run))
-      : this.openIn(taskId);
+      ? (this.find(conversationId, request) ?? this.begin(conversationId, request, run))
+      : this.openIn(conversationId);
     if (!project || !(isOpen(project) || isTriedAgain(project, run))) return;
     this.put(this.withNews(reopened(project), run, action));
-    if (end) this.endRun(taskId, end);
+    if (end) this.endRun(conversationId, end);
   }
 
   /** A job is work by itself, whatever its run says. */
-  followJob(taskId: string, job: Job): void {
+  followJob(conversationId: string, job: Job): void {
     const { progress } = job;
     const project =
-      this.openIn(taskId) ?? (progress.ended ? undefined : this.beginJob(taskId, job));
+      this.openIn(conversationId) ??
+      (progress.ended ? undefined : this.beginJob(conversationId, job));
     if (!project) return;
     this.put({ ...reopened(project), currentAction: getLabel(job).label, progress: countOf(job) });
-    const isRunning = this.deps.transcripts.of(taskId).value.some(isBeingWritten);
-    if (!progress.ended || isRunning || this.deps.jobs.isAtWork(taskId)) return;
+    const isRunning = this.deps.transcripts.of(conversationId).value.some(isBeingWritten);
+    if (!progress.ended || isRunning || this.deps.jobs.isAtWork(conversationId)) return;
     const [status, action] = outcomeOf(job);
-    this.finish(taskId, status, action);
+    this.finish(conversationId, status, action);
   }
 
   /** Nothing runs in a conversation any more, whether or not anybody said how it ended. */
-  settle(taskId: string): void {
-    if (!this.deps.jobs.isAtWork(taskId)) this.finish(taskId, 'needs_attention', FAILED);
+  settle(conversationId: string): void {
+    if (!this.deps.jobs.isAtWork(conversationId))
+      this.finish(conversationId, 'needs_attention', FAILED);
   }
 
   /** The user has stopped what ran in a conversation. */
-  stop(taskId: string): void {
-    this.finish(taskId, 'failed', STOPPED);
+  stop(conversationId: string): void {
+    this.finish(conversationId, 'failed', STOPPED);
   }
 
   /** The user has written in a conversation: what waited for them there waits no more. */
-  attend(taskId: string): void {
+  attend(conversationId: string): void {
     for (const project of this.all.value) {
       const isWaiting = project.status === 'needs_attention' || project.status === 'failed';
-      if (project.conversationId === taskId && isWaiting) this.put(putAside(project));
+      if (project.conversationId === conversationId && isWaiting) this.put(putAside(project));
     }
   }
 
@@ -153,7 +155,7 @@ export class Projects {
   };
 
   /** Forgets the work of conversations that are gone. */
-  keepOnly(isThere: (taskId: string) => boolean): void {
+  keepOnly(isThere: (conversationId: string) => boolean): void {
     const kept = this.all.value.filter(({ conversationId }) => isThere(conversationId));
     if (kept.length < this.all.value.length) this.set(kept);
   }
@@ -165,24 +167,28 @@ export class Projects {
     this.deps.storage.saveProjects(this.all.value);
   }
 
-  private begin(taskId: string, request: UserMessage, run: AgentMessage): Project | undefined {
+  private begin(
+    conversationId: string,
+    request: UserMessage,
+    run: AgentMessage,
+  ): Project | undefined {
     const { id, content, toolCalls = [] } = run;
     const details = { id, text: content.slice(-NEWS_LENGTH), toolCalls };
-    const project = createProjectFromMessage(taskId, request, details, this.now());
+    const project = createProjectFromMessage(conversationId, request, details, this.now());
     return project && this.add(project, request);
   }
 
-  private beginJob(taskId: string, job: Job): Project | undefined {
-    const messages = this.deps.transcripts.of(taskId).value;
+  private beginJob(conversationId: string, job: Job): Project | undefined {
+    const messages = this.deps.transcripts.of(conversationId).value;
     const request = messages.findLast((message) => message.type === 'user');
     if (!request) return undefined;
-    const known = this.find(taskId, request);
+    const known = this.find(conversationId, request);
     if (known) return known;
     const type = job.kind === 'lead' || job.kind === 'enrich' ? 'research' : 'campaign';
     const { label } = getLabel(job);
     const skill = readRunningSkill(request.content);
     const name = skill?.name ?? nameProject(request.content, label, type, []);
-    const ids = { id: crypto.randomUUID(), conversationId: taskId, requestId: request.id };
+    const ids = { id: crypto.randomUUID(), conversationId: conversationId, requestId: request.id };
     const beginning = { name, type, text: '', action: label, isAutomation: true } as const;
     return this.add(newProject(ids, beginning, this.now()), request);
   }
@@ -214,30 +220,31 @@ export class Projects {
     return text ? updateProjectFromMessage(project, text, now) : project;
   }
 
-  private endRun(taskId: string, end: RunEnd): void {
-    if (end === 'error') this.finish(taskId, 'needs_attention', FAILED);
-    else if (end === 'stopped') this.stop(taskId);
+  private endRun(conversationId: string, end: RunEnd): void {
+    if (end === 'error') this.finish(conversationId, 'needs_attention', FAILED);
+    else if (end === 'stopped') this.stop(conversationId);
     // What it has started may go on, and ends the project then.
-    else if (!this.deps.jobs.isAtWork(taskId)) this.finish(taskId, 'completed', 'Completed');
+    else if (!this.deps.jobs.isAtWork(conversationId))
+      this.finish(conversationId, 'completed', 'Completed');
   }
 
-  private finish(taskId: string, status: ProjectStatus, currentAction: string): void {
+  private finish(conversationId: string, status: ProjectStatus, currentAction: string): void {
     const completedAt = this.now();
     for (const project of this.all.value) {
-      if (project.conversationId !== taskId || !isOpen(project)) continue;
+      if (project.conversationId !== conversationId || !isOpen(project)) continue;
       this.put({ ...project, status, currentAction, completedAt });
     }
   }
 
-  private find(taskId: string, request: UserMessage): Project | undefined {
+  private find(conversationId: string, request: UserMessage): Project | undefined {
     return this.all.value.findLast(
-      ({ conversationId, requestId }) => conversationId === taskId && requestId === request.id,
+      (project) => project.conversationId === conversationId && project.requestId === request.id,
     );
   }
 
-  private openIn(taskId: string): Project | undefined {
+  private openIn(conversationId: string): Project | undefined {
     return this.all.value.findLast(
-      (project) => project.conversationId === taskId && isOpen(project),
+      (project) => project.conversationId === conversationId && isOpen(project),
     );
   }
 

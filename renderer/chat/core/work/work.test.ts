@@ -108,7 +108,7 @@ test('the end of one run ends the work of its own conversation only', async () =
   const window = await atWork();
   const { chat, main } = window;
   const first = window.open;
-  chat.conversations.createTask();
+  chat.conversations.create();
   await chat.send('Hello');
   main.says(window.open, 'run-2', 'Hi', { type: 'result' });
   expect(work(window)).toMatchObject([[expect.any(String), 'running', 'Going to acme.com']]);
@@ -153,7 +153,7 @@ test('a project follows what the agent answers to pause, resume and stop', async
   main.says(open, 'run-3', 'All 10 are there.', { type: 'result' });
   expect(work(window)[0]?.[1]).toBe('completed');
 
-  chat.conversations.createTask();
+  chat.conversations.create();
   await act('stop');
   expect(main.projects).toEqual(['pause', 'pause', 'resume', 'cancel'].map((wish) => [wish, open]));
 });

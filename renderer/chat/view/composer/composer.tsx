@@ -5,7 +5,7 @@ import { useSlashMenu } from '../../../skills';
 import { Banner, Button, IconButton } from '../../../ui';
 import {
   type ConnectionStatus,
-  useActiveTaskId,
+  useActiveConversationId,
   useChat,
   useConnection,
   useDraft,
@@ -41,7 +41,7 @@ export function Composer({ isShown }: { isShown: boolean }) {
       focusComposer();
     },
   });
-  useFocusWhen(isShown && isConnected, COMPOSER_INPUT_ID, useActiveTaskId());
+  useFocusWhen(isShown && isConnected, COMPOSER_INPUT_ID, useActiveConversationId());
   useLostFocus(isShown, isWorking);
 
   return (
@@ -99,9 +99,9 @@ export function Composer({ isShown }: { isShown: boolean }) {
 /** A skill that couldn't be run is not written anew: one press runs the same once more. */
 function RefusedSkill() {
   const { composer } = useChat();
-  const taskId = useActiveTaskId();
+  const conversationId = useActiveConversationId();
   const skill = useRefusedSkill();
-  if (!taskId || !skill) return null;
+  if (!conversationId || !skill) return null;
   return (
     <Banner
       tone="warning"
@@ -111,7 +111,7 @@ function RefusedSkill() {
           <Button size="sm" onClick={() => composer.runSkill(skill)}>
             Try again
           </Button>
-          <IconButton label="Dismiss" onClick={() => composer.forgetSkill(taskId)}>
+          <IconButton label="Dismiss" onClick={() => composer.forgetSkill(conversationId)}>
             <X />
           </IconButton>
         </>

@@ -20,10 +20,13 @@ export function NotificationBell() {
   const [isOpen, setIsOpen] = useState(false);
   const unread = items.filter(({ read }) => !read).length;
 
-  const answer = ({ id, taskId }: NotificationItem, { prompt, routine }: NotificationResponse) => {
+  const answer = (
+    { id, conversationId }: NotificationItem,
+    { prompt, routine }: NotificationResponse,
+  ) => {
     notifications.dismiss(id);
-    if (!taskId && !prompt && !routine) return;
-    if (taskId) conversations.switchTask(taskId);
+    if (!conversationId && !prompt && !routine) return;
+    if (conversationId) conversations.switchTo(conversationId);
     if (routine) void runRoutine(routine);
     if (prompt) composer.propose(prompt);
     ui.setActiveSidebarItem('chat');

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useNow, usePassing } from '../../../app/timers';
 import { counted } from '../../../app/words';
 import { Banner, Button, LiveDot, ProgressBar } from '../../../ui';
-import { useActiveTaskId, useChat, useWork, type Work } from '../../core';
+import { useActiveConversationId, useChat, useWork, type Work } from '../../core';
 import { focusComposer } from '../composer/focus-composer';
 import { elapsed, percentOf, stateOf } from './task-state';
 import styles from './task-tracker.module.css';
@@ -12,10 +12,10 @@ const CONFIRM_MS = 3_000;
 
 /** What the agent is at in other conversations than the open one, with a way there and an end to it. */
 export function TaskTracker() {
-  const taskId = useActiveTaskId();
+  const openId = useActiveConversationId();
   const tasks = useWork().filter(
     ({ status, conversationId }) =>
-      (status === 'running' || status === 'starting') && conversationId !== taskId,
+      (status === 'running' || status === 'starting') && conversationId !== openId,
   );
   return tasks.length > 0 ? <Tracker tasks={tasks} /> : null;
 }
@@ -83,7 +83,7 @@ function Task({ task, now, isConfirming, onStop }: TaskProps) {
   const percent = percentOf(task);
   const label = isConfirming ? 'Click again to confirm' : 'Stop';
   const open = () => {
-    conversations.switchTask(task.conversationId);
+    conversations.switchTo(task.conversationId);
     focusComposer();
   };
   return (

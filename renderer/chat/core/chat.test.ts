@@ -68,6 +68,19 @@ test('a skill runs by its shortcut or as it was chosen, and names its conversati
   expect(main.sent.at(-1)?.[0]).toBe('/weekly-digest of last week');
 });
 
+test('a refused skill is tried again without what was written meanwhile', async () => {
+  const { chat, main } = await TestWindow.connected();
+  const digest = { name: 'Weekly Digest', prompt: '1. Read the news' };
+  main.answers.checkHealth = async () => false;
+  await chat.send(digest);
+  main.answers.checkHealth = async () => true;
+  chat.composer.setText('Dear Ms Berg');
+  expect(chat.composer.retrySkill(digest)).toBe(true);
+  await settled();
+  expect(main.sent).toHaveLength(1);
+  expect(chat.composer.text.value).toBe('Dear Ms Berg');
+});
+
 test('two runs may say the same', async () => {
   const window = await TestWindow.connected();
   const answer = 'I found no new leads since yesterday.';

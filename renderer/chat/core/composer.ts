@@ -99,7 +99,10 @@ export class Composer {
   /** Runs a skill in place of the text that called it. Picked files wait for the next message. */
   readonly runSkill = (skill: RunnableSkill): boolean => this.deliver(skill);
 
-  private deliver(message: string | RunnableSkill): boolean {
+  /** Runs a refused skill once more. What was written meanwhile stays. */
+  readonly retrySkill = (skill: RunnableSkill): boolean => this.deliver(skill, this.text.value);
+
+  private deliver(message: string | RunnableSkill, left = ''): boolean {
     const conversationId = this.deps.activeConversationId.value;
     const now = this.deps.clock.now();
     if (!conversationId || this.deps.connection.value !== 'connected') return false;
@@ -112,7 +115,7 @@ export class Composer {
 
     this.lastSend = { conversationId, at: now };
     this.forgetSkill(conversationId);
-    this.text.set('');
+    this.text.set(left);
     this.deps.playSound('send');
     void this.deps.send(message, isText && !isWorking ? this.files.take() : []);
     // What was sent must not stand there again after a crash.

@@ -108,7 +108,7 @@ function RefusedSkill() {
       className={attachmentStyles.error}
       action={
         <>
-          <Button size="sm" onClick={() => composer.runSkill(skill)}>
+          <Button size="sm" onClick={() => composer.retrySkill(skill)}>
             Try again
           </Button>
           <IconButton label="Dismiss" onClick={() => composer.forgetSkill(conversationId)}>

@@ -12,12 +12,12 @@ import { NoticeLine } from './notice-line';
 import { isPanel } from './panels/panels';
 import { UnifiedView } from './unified-view';
 
-export interface SignedInAppProps {
+interface Props {
   user: AuthUser;
 }
 
 /** Everything a signed-in user sees. */
-export function SignedInApp(props: SignedInAppProps) {
+export function SignedInApp(props: Props) {
   return (
     <QueryProvider>
       <AppProvider userId={props.user.id} placeholder={<LoadingScreen />}>
@@ -29,7 +29,7 @@ export function SignedInApp(props: SignedInAppProps) {
   );
 }
 
-function AppContent(props: SignedInAppProps) {
+function AppContent(props: Props) {
   useDesktopAnalytics();
   const { ask } = useChat();
   return (
@@ -40,7 +40,7 @@ function AppContent(props: SignedInAppProps) {
   );
 }
 
-function Screen({ user }: SignedInAppProps) {
+function Screen({ user }: Props) {
   // A call that begins waits for no agent.
   useMeetingDetection();
   const { signOut } = useChat();

@@ -110,8 +110,7 @@ export class Activity {
     const sending = [...this.sends].map(({ conversationId }) => conversationId);
     const next = new Set([...this.running, ...sending, ...this.jobs.atWork()]);
     const { value } = this.working;
-    const isSame =
-      next.size === value.size && [...next].every((conversationId) => value.has(conversationId));
+    const isSame = next.size === value.size && [...next].every((id) => value.has(id));
     if (!isSame) this.working.set(next);
   }
 }

@@ -110,7 +110,7 @@ test('what belongs to no conversation of this user is dropped', async () => {
   bob.main.says(hers, 'run-1', 'For Ada', { type: 'result' });
   await bob.clock.advance(60_000);
   expect([...storage.entries.keys()]).toEqual(before);
-  expect(bob.chat.conversations.tasks.value).toHaveLength(1);
+  expect(bob.chat.conversations.all.value).toHaveLength(1);
 });
 
 test('a refused message goes back to where it was written, and the reason stays', async () => {
@@ -192,17 +192,17 @@ test('what is written in another conversation goes off at once', async () => {
 test('a stop word stops what runs, and is a message otherwise', async () => {
   const window = await TestWindow.connected();
   const { chat, main } = window;
-  const task = window.open;
+  const id = window.open;
   await chat.send('wait');
   expect(main.sent.map(([text]) => text)).toEqual(['wait']);
-  main.runs(task);
-  main.says(task, 'run-1', 'Waiting for');
+  main.runs(id);
+  main.says(id, 'run-1', 'Waiting for');
 
   await chat.send('stop');
-  expect(main.aborted).toEqual([task]);
+  expect(main.aborted).toEqual([id]);
   expect(window.isWorking()).toBe(false);
   // One more word was already on its way.
-  main.says(task, 'run-1', 'Waiting for you');
+  main.says(id, 'run-1', 'Waiting for you');
   main.runs();
   expect(window.lines()).toEqual(['user: wait', 'interrupted: Waiting for', 'user: stop']);
 });
@@ -280,33 +280,33 @@ test('silence is reported after a minute, but never while a run is at work', asy
 test('a reply cut off by quitting is there again, and has ended', async () => {
   const storage = new FakeStorage();
   const before = await TestWindow.connected(storage);
-  const task = before.open;
+  const id = before.open;
   await before.chat.send('Tell me a story');
-  before.main.runs(task);
-  before.main.says(task, 'run-1', 'Once upon a');
+  before.main.runs(id);
+  before.main.says(id, 'run-1', 'Once upon a');
   before.page('leaving');
 
   const after = await TestWindow.connected(storage);
-  expect(after.open).not.toBe(task);
-  after.chat.conversations.switchTo(task);
+  expect(after.open).not.toBe(id);
+  after.chat.conversations.switchTo(id);
   expect(after.lines()).toEqual(['user: Tell me a story', 'interrupted: Once upon a']);
   expect(after.isWorking()).toBe(false);
-  const [message] = after.chat.transcripts.of(task).value;
+  const [message] = after.chat.transcripts.of(id).value;
   expect(message?.timestamp).toEqual(new Date('2030-01-01T12:00:00Z'));
 });
 
 test('a reply whose search was cut off by quitting promises nothing any more', async () => {
   const storage = new FakeStorage();
   const before = await TestWindow.connected(storage);
-  const { chat, main, open: task } = before;
+  const { chat, main, open: id } = before;
   await chat.send('Find 25 banks');
-  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: task };
+  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: id };
   main.emit('lead-progress', { ...report, status: 'generating' });
-  main.says(task, 'run-1', 'The results will appear here.', { type: 'result' });
+  main.says(id, 'run-1', 'The results will appear here.', { type: 'result' });
   before.page('leaving');
 
   const after = await TestWindow.connected(storage);
-  after.chat.conversations.switchTo(task);
+  after.chat.conversations.switchTo(id);
   expect(after.lines().at(-1)).toBe('interrupted: The results will appear here.');
 });
 
@@ -331,7 +331,7 @@ test('the gateway dies in mid-reply: the text stays, the composer is free', asyn
   main.runs(window.open, other);
   main.emit('agent:status', { connected: false });
   main.runs();
-  const [first] = chat.conversations.tasks.value;
+  const [first] = chat.conversations.all.value;
   expect(window.lines(first?.id)).toEqual(['user: Go', 'interrupted: Half a']);
   expect(window.lines(other)).toEqual(['user: And you?', LOST]);
   expect(chat.activity.working.value.size).toBe(0);
@@ -384,29 +384,29 @@ test('tool calls join the message of their run, each once', async () => {
 test('a search counts as work until its last word, whatever the run does meanwhile', async () => {
   const window = await TestWindow.connected();
   const { main, chat, clock } = window;
-  const task = window.open;
-  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: task };
+  const id = window.open;
+  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: id };
   main.emit('lead-progress', { ...report, status: 'generating' });
-  main.says(task, 'run-1', 'I search.', { type: 'result' });
+  main.says(id, 'run-1', 'I search.', { type: 'result' });
   chat.conversations.create();
   await clock.advance(120_000);
-  expect([window.isWorking(task), window.isWorking()]).toEqual([true, false]);
+  expect([window.isWorking(id), window.isWorking()]).toEqual([true, false]);
   main.emit('lead-progress', { ...report, status: 'completed_no_results', ended: 'finished' });
-  expect(window.isWorking(task)).toBe(false);
-  expect(chat.jobs.of(task)).toHaveLength(1);
+  expect(window.isWorking(id)).toBe(false);
+  expect(chat.jobs.of(id)).toHaveLength(1);
   await clock.advance(4_000);
-  expect(chat.jobs.of(task)).toEqual([]);
+  expect(chat.jobs.of(id)).toEqual([]);
 });
 
 test('a reply whose search was stopped says that nothing more comes of it', async () => {
   const window = await TestWindow.connected();
-  const { main, chat, open: task } = window;
-  main.says(task, 'run-1', 'Done with this.', { type: 'result' });
+  const { main, chat, open: id } = window;
+  main.says(id, 'run-1', 'Done with this.', { type: 'result' });
   await chat.stop();
   expect(window.lines()).toEqual(['result: Done with this.']);
-  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: task };
+  const report = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: id };
   main.emit('lead-progress', { ...report, status: 'generating' });
-  main.says(task, 'run-2', 'The results will appear here.', { type: 'result' });
+  main.says(id, 'run-2', 'The results will appear here.', { type: 'result' });
   await chat.stop();
   expect(window.lines().at(-1)).toBe('interrupted: The results will appear here.');
 });

@@ -139,14 +139,14 @@ export class Chat {
       this.projects.save();
       this.composer.save();
     };
-    const { tasks, activeConversationId } = this.conversations;
+    const { all, activeConversationId } = this.conversations;
     const ends = [
       api.cron.onConversation(({ id, name }) => this.conversations.ensure(id, name)),
       api.onMessage(this.agentEvents.onMessage),
       api.onToolCall(this.agentEvents.onToolCall),
       this.followRuns(),
       this.jobs.listen(api),
-      tasks.subscribe(() => this.projects.keepOnly((id) => Boolean(this.conversations.find(id)))),
+      all.subscribe(() => this.projects.keepOnly((id) => Boolean(this.conversations.find(id)))),
       this.activity.listen(),
       activeConversationId.subscribe(() => this.transcripts.letGo()),
       this.activity.working.subscribe(() => this.transcripts.letGo()),
@@ -167,7 +167,7 @@ export class Chat {
 
   /** Finds a text in all conversations. */
   readonly search = (query: string, signal?: AbortSignal) =>
-    searchMessages(query, this.conversations.tasks.value, this.transcripts.peek, signal);
+    searchMessages(query, this.conversations.all.value, this.transcripts.peek, signal);
 
   /** Opens a conversation at one of its messages, the first unless told otherwise. */
   readonly showMessage = (conversationId: string, messageId?: string): void => {

@@ -20,7 +20,7 @@ export const hasContent = ({ messageCount, hasUnread }: Conversation) =>
 
 /** The user's conversations in order of creation, and which one is open. */
 export class Conversations {
-  readonly tasks: Observable<readonly Conversation[]>;
+  readonly all: Observable<readonly Conversation[]>;
   readonly activeConversationId = new Observable<string | undefined>(undefined);
 
   constructor(
@@ -28,16 +28,16 @@ export class Conversations {
     private readonly transcripts: Transcripts,
     private readonly clock: Clock,
   ) {
-    this.tasks = new Observable<readonly Conversation[]>(storage.loadConversations());
+    this.all = new Observable<readonly Conversation[]>(storage.loadConversations());
   }
 
   find(conversationId: string): Conversation | undefined {
-    return this.tasks.value.find(({ id }) => id === conversationId);
+    return this.all.value.find(({ id }) => id === conversationId);
   }
 
   /** Opens a fresh conversation: the last one, if nobody has said anything in it yet. */
   create(): Conversation {
-    const last = this.tasks.value.at(-1);
+    const last = this.all.value.at(-1);
     const isFresh = last?.messageCount === 0 && last.name === DEFAULT_NAME;
     if (isFresh && this.transcripts.of(last.id).value.length === 0) {
       this.activeConversationId.set(last.id);
@@ -65,7 +65,7 @@ export class Conversations {
       hasUnread: false,
     };
     this.transcripts.begin(id);
-    this.setAll([...this.tasks.value, conversation]);
+    this.setAll([...this.all.value, conversation]);
     return conversation;
   }
 
@@ -81,9 +81,9 @@ export class Conversations {
   }
 
   delete(conversationId: string): void {
-    this.setAll(this.tasks.value.filter(({ id }) => id !== conversationId));
+    this.setAll(this.all.value.filter(({ id }) => id !== conversationId));
     if (conversationId === this.activeConversationId.value) {
-      const next = this.tasks.value[0];
+      const next = this.all.value[0];
       this.activeConversationId.set(next?.id);
       if (next) this.update(next.id, { hasUnread: false });
     }
@@ -93,7 +93,7 @@ export class Conversations {
   update(conversationId: string, updates: Partial<Omit<Conversation, 'id'>>): void {
     if (!this.find(conversationId)) return;
     this.setAll(
-      this.tasks.value.map((conversation) =>
+      this.all.value.map((conversation) =>
         conversation.id === conversationId
           ? { ...conversation, ...updates, updatedAt: this.now() }
           : conversation,
@@ -123,7 +123,7 @@ export class Conversations {
   }
 
   private setAll(conversations: readonly Conversation[]): void {
-    this.tasks.set(conversations);
+    this.all.set(conversations);
     this.storage.saveConversations(conversations);
   }
 

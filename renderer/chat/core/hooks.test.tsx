@@ -41,14 +41,14 @@ test('a growing reply redraws its own message only', async () => {
     );
     await settled();
   });
-  const task = chat.conversations.activeConversationId.value ?? '';
+  const id = chat.conversations.activeConversationId.value ?? '';
   await act(() => chat.send('Hello'));
   expect(document.body.textContent).toBe('Hellothinking');
-  await act(async () => main.says(task, 'run-1', 'Hi'));
+  await act(async () => main.says(id, 'run-1', 'Hi'));
   expect(document.body.textContent).toBe('HelloHi');
 
   redraws.length = 0;
-  await act(async () => main.says(task, 'run-1', 'Hi there'));
+  await act(async () => main.says(id, 'run-1', 'Hi there'));
   expect(document.body.textContent).toBe('HelloHi there');
   expect(redraws).toEqual(['run-1']);
   await act(async () => root.unmount());

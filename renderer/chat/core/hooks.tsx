@@ -59,7 +59,7 @@ export function useUserId(): string {
 }
 
 export function useConversations(): readonly Conversation[] {
-  return useValue(useChat().conversations.tasks);
+  return useValue(useChat().conversations.all);
 }
 
 export function useActiveConversationId(): string | undefined {

@@ -14,7 +14,7 @@ interface Props {
 /** How the routines stand, in a few words, or the way to the first one. */
 export function RoutinesSummary({ routines, isRunning, doneToday }: Props) {
   const ui = useUI();
-  const { sendMessage: ask } = useUI();
+  const { sendMessage: ask } = ui;
   if (!routines) {
     return (
       <button

@@ -62,7 +62,7 @@ function Details({
   lastRun: RoutineRunResult | undefined;
 }) {
   const ui = useUI();
-  const { sendMessage: ask } = useUI();
+  const { sendMessage: ask } = ui;
   const explain = `What is the "${name}" scheduled job? Explain what it does, when it runs, and what I should expect from it.`;
   return (
     <div className={styles.details}>

@@ -46,10 +46,10 @@ export async function* searchMessages(
   const begin = ({ id, name }: Conversation) => ({ id, name, reading: read(id, isPromising) });
   // The archive takes its time: it is asked ahead.
   const ahead = ordered.splice(0, READ_AHEAD).map(begin);
-  for (let task = ahead.shift(); task; task = ahead.shift()) {
-    const { id: conversationId, name } = task;
+  for (let next = ahead.shift(); next; next = ahead.shift()) {
+    const { id: conversationId, name, reading } = next;
     ahead.push(...ordered.splice(0, 1).map(begin));
-    const readMessages = await task.reading;
+    const readMessages = await reading;
     if (signal?.aborted) return;
     const messages = shownMessages(readMessages());
     for (const message of messages.toReversed()) {
@@ -57,14 +57,12 @@ export async function* searchMessages(
       const text = plainText(message);
       const place = pattern.exec(text);
       if (!place) continue;
-      const snippet = buildSnippet(text, place);
-      const { id: messageId, timestamp } = message;
       yield {
         conversationId,
         conversationName: name || conversationId,
-        messageId,
-        snippet,
-        timestamp,
+        messageId: message.id,
+        snippet: buildSnippet(text, place),
+        timestamp: message.timestamp,
       };
       found += 1;
       if (found === MAX_MESSAGE_RESULTS) return;

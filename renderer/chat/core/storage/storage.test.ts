@@ -74,13 +74,13 @@ function onDisk(storage: FakeStorage): FakeStorage {
 test('after a crash everything is as it was, however old local storage is', async () => {
   const archive = new FakeArchive();
   const first = new TestWindow(undefined, 'ada', {}, archive);
-  const { chat, main, clock, open: task } = first;
+  const { chat, main, clock, open: id } = first;
   await settled();
   const never = new FakeStorage();
   await chat.send('Find leads');
   const old = onDisk(first.storage);
-  main.says(task, 'run', 'Found three', { type: 'result' });
-  chat.conversations.rename(task, 'Leads');
+  main.says(id, 'run', 'Found three', { type: 'result' });
+  chat.conversations.rename(id, 'Leads');
   await chat.send('And their mails?');
   chat.composer.setText('Dear Ms Berg');
   await clock.advance(1_000);
@@ -88,9 +88,9 @@ test('after a crash everything is as it was, however old local storage is', asyn
   for (const disk of [old, never]) {
     await recoverStorage(disk, archive);
     const after = new TestWindow(disk, 'ada', {}, archive);
-    after.chat.conversations.switchTo(task);
+    after.chat.conversations.switchTo(id);
     await settled();
-    expect(after.chat.conversations.find(task)?.name).toBe('Leads');
+    expect(after.chat.conversations.find(id)?.name).toBe('Leads');
     expect(after.lines()).toEqual([
       'user: Find leads',
       'result: Found three',
@@ -153,20 +153,26 @@ test('what finds no room in local storage is read from the archive, also after a
   expect(await store.fetchMessages('1')).toEqual(talk(90));
 
   for (const id of ['2', '3', '4', '5']) store.saveMessages(id, talk(8));
-  const task = { id: '5', name: 'x'.repeat(900), createdAt: '', updatedAt: '' };
-  store.saveConversations([{ ...task, messageCount: 8, hasUnread: false }]);
+  const conversation = { id: '5', name: 'x'.repeat(900), createdAt: '', updatedAt: '' };
+  store.saveConversations([{ ...conversation, messageCount: 8, hasUnread: false }]);
   await settled();
   await recoverStorage(storage, archive);
-  expect(start().loadConversations()).toMatchObject([task]);
+  expect(start().loadConversations()).toMatchObject([conversation]);
 });
 
 test('what is said while the archive can’t be read joins the old part later', async () => {
   const storage = new FakeStorage();
   const archive = new FakeArchive();
   const key = 'tindral_task_msgs_v8_ada_1';
-  const task = { id: '1', name: 'Old', createdAt: '2029', messageCount: 2, hasUnread: false };
+  const conversation = {
+    id: '1',
+    name: 'Old',
+    createdAt: '2029',
+    messageCount: 2,
+    hasUnread: false,
+  };
   storage.setItem('tindral_storage_version', 'v8');
-  storage.setItem('tindral_tasks_v8_ada', JSON.stringify([task]));
+  storage.setItem('tindral_tasks_v8_ada', JSON.stringify([conversation]));
   await archive.put(key, JSON.stringify(talk(2)));
   const { get } = archive;
   const said = ({ chat }: TestWindow) => {

@@ -188,7 +188,7 @@ export class Projects {
     const { label } = getLabel(job);
     const skill = readRunningSkill(request.content);
     const name = skill?.name ?? nameProject(request.content, label, type, []);
-    const ids = { id: crypto.randomUUID(), conversationId: conversationId, requestId: request.id };
+    const ids = { id: crypto.randomUUID(), conversationId, requestId: request.id };
     const beginning = { name, type, text: '', action: label, isAutomation: true } as const;
     return this.add(newProject(ids, beginning, this.now()), request);
   }

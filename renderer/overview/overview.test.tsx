@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Routine } from '../../bridge/routines';
 import { mount } from '../app/page-fixture';
 import { QueryProvider } from '../app/queries';
-import { UIProvider, useUIState } from '../app/ui-state';
+import { UIProvider } from '../app/ui-state';
 import { AppProvider, useChat } from '../chat';
 import { FakeMain, settled } from '../chat/core/window-fixture';
 import { CommandBar } from './command-bar/command-bar';
@@ -74,12 +74,10 @@ function Inside({ children }: { children: React.ReactNode }) {
   return (
     <UIProvider user={user} send={chat.ask}>
       {children}
-      <Notice />
     </UIProvider>
   );
 }
 
-const Notice = () => <output>{useUIState().notice?.text}</output>;
 const shown = () => document.body.textContent;
 const wait = () => act(() => settled());
 
@@ -109,9 +107,8 @@ test('the command bar offers enabled routines, and says why one did not run', as
     result: { success: false, error: 'Gateway not connected' } as never,
   });
   await press('Digest', 'option');
-  expect(document.querySelector('output')?.textContent).toMatch(
-    /“Digest” did not run\. Tindral is/,
-  );
+  const said = chat.transcripts.of(chat.conversations.activeConversationId.value!).value;
+  expect(said).toMatchObject([{ type: 'status', content: expect.stringMatching(/^Tindral is/) }]);
 });
 
 test('what is asked while the agent works goes into a conversation of its own', async () => {

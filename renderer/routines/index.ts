@@ -1,5 +1,4 @@
 /** What runs on a schedule: its list, and the records behind it for other screens. */
 
 export { RoutinesTab } from './routines-tab';
-export { runRoutine } from './run-routine';
 export { useRoutines } from './use-routines';

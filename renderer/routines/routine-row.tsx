@@ -10,7 +10,6 @@ import { useUI } from '../app/ui-state';
 import { useChat, useConversations, useRunningConversations } from '../chat';
 import { Banner, Button, ConfirmDialog, IconButton, SwitchRow } from '../ui';
 import styles from './routines.module.css';
-import { runRoutine } from './run-routine';
 
 interface Props {
   routine: Routine;
@@ -23,7 +22,12 @@ export function RoutineRow({ routine, run }: Props) {
   const { cron } = window.api;
   const [isAsking, setIsAsking] = useState(false);
   const toggle = useMutation({ mutationFn: () => accepted(cron.setEnabled(id, !enabled)) });
-  const start = useMutation({ mutationFn: () => runRoutine(id) });
+  const start = useMutation({
+    mutationFn: async () => {
+      const { result } = await accepted(cron.runNow(id));
+      if (!result.success) throw new Error(result.error);
+    },
+  });
   const remove = useMutation({
     mutationFn: () =>
       accepted(routine.skillId ? cron.syncSkillUnsave(routine.skillId) : cron.delete(id)),

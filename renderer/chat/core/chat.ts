@@ -223,7 +223,7 @@ export class Chat {
     this.conversations.switchTo(conversationId);
     try {
       const { result } = await accepted(this.surroundings.api.cron.runNow(id));
-      if (result.error) throw new Error(result.error);
+      if (!result.success) throw new Error(result.error);
     } catch (error) {
       this.sending.tellError(conversationId, messageOf(error));
     }

@@ -12,8 +12,6 @@ import {
   Zap,
 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { conversationOf, type Routine } from '../../../bridge/routines';
-import { errorText } from '../../app/friendly-errors';
 import { commandKey } from '../../app/keys';
 import { useUI, useUIState } from '../../app/ui-state';
 import {
@@ -25,7 +23,7 @@ import {
   useChat,
   useConversations,
 } from '../../chat';
-import { runRoutine, useRoutines } from '../../routines';
+import { useRoutines } from '../../routines';
 import { useSkills } from '../../skills';
 import { Palette, type PaletteRow } from '../../ui';
 import { type CommandItem, matches } from './commands';
@@ -191,17 +189,8 @@ function useMessageItems(query: string): CommandItem[] {
 
 function useJobItems(): CommandItem[] {
   const ui = useUI();
-  const { conversations } = useChat();
+  const { runRoutine } = useChat();
   const { routines = [] } = useRoutines().data ?? {};
-  const run = async ({ id, name }: Routine) => {
-    try {
-      await runRoutine(id);
-      conversations.switchTo(conversationOf(id));
-      ui.setActiveSidebarItem('chat');
-    } catch (error) {
-      ui.tell({ text: `“${name}” did not run. ${errorText(error)}` });
-    }
-  };
   return routines
     .filter(({ enabled }) => enabled)
     .map((routine) => ({
@@ -209,7 +198,10 @@ function useJobItems(): CommandItem[] {
       label: routine.name,
       subtitle: routine.description,
       icon: <Clock aria-hidden />,
-      action: () => void run(routine),
+      action: () => {
+        void runRoutine(routine);
+        ui.setActiveSidebarItem('chat');
+      },
     }));
 }
 

@@ -77,10 +77,12 @@ function takeLock(/** @type {string} */ file) {
   } catch (error) {
     // Where nothing can be written, nothing can be spoilt.
     if (/** @type {NodeJS.ErrnoException} */ (error).code !== 'EEXIST') return true;
-    const madeAt = statSync(file, { throwIfNoEntry: false })?.mtimeMs;
-    if (madeAt === undefined) return false;
-    const isHeld = isAlive(Number(readFileSync(file, 'utf8')));
-    if (!isHeld || Date.now() - madeAt > LEFT_BEHIND_MS) rmSync(file, { force: true });
+    try {
+      const isHeld = isAlive(Number(readFileSync(file, 'utf8')));
+      if (!isHeld || Date.now() - statSync(file).mtimeMs > LEFT_BEHIND_MS) rmSync(file);
+    } catch {
+      // Given back meanwhile.
+    }
     return false;
   }
   return true;

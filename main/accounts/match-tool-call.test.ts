@@ -51,8 +51,9 @@ test.each([
 });
 
 test('the event of a command tells what was asked for', () => {
-  const command = `node "$TINDRAL_LEADS_CLI" generate --query 'banks in Bern'`;
-  expect(call('exec', { command })?.payload.input).toEqual({ command, query: 'banks in Bern' });
+  const command = String.raw`node "$TINDRAL_LINKEDIN_CLI" send-message --url ${url} --message 'It'\''s --url other'`;
+  const message = "It's --url other";
+  expect(call('exec', { command })?.payload.input).toEqual({ command, url, message });
 });
 
 test.each([

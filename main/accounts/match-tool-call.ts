@@ -98,7 +98,15 @@ function readSearch({ input, output, runId }: ProgramCall): Reading {
 }
 
 /** All up to the end of one command. Behind a backslash and in quotes nothing ends it. */
-const WORDS = /^(?:\\[\s\S]|"(?:\\[\s\S]|[^"\\])*"|'[^']*'|[^\\"'\n;&|]+)*/;
+const LINE = /^(?:\\[\s\S]|"(?:\\[\s\S]|[^"\\])*"|'[^']*'|[^\\"'\n;&|]+)*/;
+/** One word of it, which may be put together of several quotations: 'It'\''s'. */
+const WORD = /(?:\\[^\n]|"(?:\\[\s\S]|[^"\\])*"|'[^']*'|[^\s\\"'])+/g;
+
+const unquoted = (word: string) =>
+  word.replace(
+    /\\(.)|'([^']*)'|"((?:\\[\s\S]|[^"\\])*)"/g,
+    (_, escaped, single, double) => escaped ?? single ?? double.replace(/\\(["\\$`])/g, '$1'),
+  );
 
 /** Finds the first of the programs in a command line, and the words behind it. */
 function readCommand({ command }: Fields) {
@@ -107,11 +115,12 @@ function readCommand({ command }: Fields) {
     .filter(({ at }) => at >= 0)
     .sort((a, b) => a.at - b.at);
   if (!found) return undefined;
-  const [words = ''] = WORDS.exec(command.slice(found.at).replace(/^\S+/, '')) ?? [];
-  const subcommand = /^[\s\\]+([\w-]+)/.exec(words)?.[1] ?? '';
-  const options = [...words.matchAll(/\s--([a-z][\w-]*)[=\s]+(?:"([^"]*)"|'([^']*)'|(\S+))/gi)].map(
-    ([, name = '', ...values]) => [name.replaceAll('-', '_'), values.find((value) => value)],
-  );
+  const [line = ''] = LINE.exec(command.slice(found.at).replace(/^\S+/, '')) ?? [];
+  const [subcommand = '', ...words] = (line.match(WORD) ?? []).map(unquoted);
+  const options = words.flatMap((word, index) => {
+    const [, name, value = words[index + 1]] = /^--([a-z][\w-]*)(?:=(.*))?$/is.exec(word) ?? [];
+    return name ? [[name.replaceAll('-', '_'), value]] : [];
+  });
   return { program: found.program, subcommand, options: Object.fromEntries(options) as Fields };
 }
 

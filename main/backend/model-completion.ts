@@ -58,7 +58,7 @@ export async function completeText(
     maxTokens = 400,
     system,
     messages,
-    conversationId: sessionKey,
+    conversationId,
     source,
   }: HaikuCompletionParams,
   backend: () => ModelRoad,
@@ -66,8 +66,8 @@ export async function completeText(
 ): Promise<string> {
   const direct = ownKeyRoad();
   const road = direct ?? backend();
-  if (!direct && sessionKey) {
-    road.headers['x-tindral-session-id'] = sessionKey;
+  if (!direct && conversationId) {
+    road.headers['x-tindral-session-id'] = conversationId;
     if (source) road.headers['x-tindral-source'] = source;
   }
   const body = { model, max_tokens: maxTokens, ...(system && { system }), messages };
@@ -77,8 +77,8 @@ export async function completeText(
     empty: 'Could not extract text from Haiku response',
   });
   const question = messages.findLast((turn) => turn.role === 'user')?.content;
-  if (direct && sessionKey && source && question) {
-    report(sessionKey, question, reply, model, source).catch(() => {});
+  if (direct && conversationId && source && question) {
+    report(conversationId, question, reply, model, source).catch(() => {});
   }
   return reply;
 }

@@ -76,7 +76,7 @@ export class GoogleConsent {
       return { success: true };
     }
     // It was opened for somebody who has signed out since.
-    this.close();
+    this.letGo()?.destroy();
 
     const { auth_url: address } = await client.get<{ auth_url?: string }>(authPath);
     if (!address || !/^https?:/.test(address)) {

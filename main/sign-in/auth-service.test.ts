@@ -230,6 +230,14 @@ test('a refresh under way at sign-out signs nobody in again', async () => {
   expect(isStored()).toBe(false);
 });
 
+test('a sign-in that the backend has refused is not taken up again when its client renews it', async () => {
+  await auth.login(email, password);
+  const client = auth.getSupabase();
+  auth.refuse();
+  await client.auth.refreshSession();
+  expect([auth.getAccessToken(), isStored(), auth.wasRefused()]).toEqual([null, false, true]);
+});
+
 test('a sign-in that can not be stored does not count', async () => {
   await auth.login(email, password);
   const token = auth.getAccessToken();

@@ -126,13 +126,16 @@ export class SessionKeeper {
   /** The service, or the backend, doesn't take this sign-in any more. */
   refuse(): void {
     const wasInUse = this.session !== null;
+    const wasAwaited = this.heldUp;
+    // The old client would renew its session by itself, and so sign in again unseen.
+    this.replaceClient(this.connect());
     this.session = null;
     this.refused = true;
     try {
       this.store.clearStoredSession();
     } finally {
       if (wasInUse) this.ended.tell(true);
-      this.settleRestore(null);
+      if (wasAwaited) this.restored.tell(null);
     }
   }
 
@@ -199,7 +202,10 @@ export class SessionKeeper {
       }
       this.tokenRefreshed.tell(session.access_token);
     }
-    this.settleRestore(session);
+    if (this.heldUp) {
+      this.heldUp = false;
+      this.restored.tell(session);
+    }
     return session;
   }
 
@@ -237,12 +243,6 @@ export class SessionKeeper {
     clearTimeout(this.retryTimer);
     this.retryTimer = setTimeout(() => void this.ensureFreshToken(), this.retryMs);
     this.retryTimer.unref();
-  }
-
-  private settleRestore(session: Session | null): void {
-    if (!this.heldUp) return;
-    this.heldUp = false;
-    this.restored.tell(session);
   }
 
   /** Never fails: nothing on any failure, and only a refusal by the service ends the sign-in. */

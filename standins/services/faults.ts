@@ -12,7 +12,7 @@ const KINDS = [
   'slow', // the right answer, after `delayMs`
 ] as const;
 
-export type FaultKind = (typeof KINDS)[number];
+type FaultKind = (typeof KINDS)[number];
 
 export interface Fault {
   kind: FaultKind;

@@ -32,8 +32,8 @@ export class GatewayClient extends GatewayConnection {
   }
 
   /**
-   * Hands a message to the agent and resolves with its run's id once the gateway has it, which is
-   * also sure when the run speaks. Events may come earlier: whoever needs the id before them makes it with `generateRunId`.
+   * Hands a message to the agent and resolves with its run's id once the gateway has it, which the
+   * run's first event proves as well. Whoever needs the id before that makes it with `generateRunId`.
    */
   async sendMessage(
     text: string,

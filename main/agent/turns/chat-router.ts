@@ -42,7 +42,7 @@ interface SmallModel {
  * to the agent.
  */
 export async function classifyMessage(
-  { text, manifest, history = [], conversationId: sessionKey }: RouterQuestion,
+  { text, manifest, history = [], conversationId }: RouterQuestion,
   model: SmallModel | null = getApiClient(),
 ): Promise<ChatRouteDecision> {
   const startedAt = Date.now();
@@ -57,7 +57,7 @@ export async function classifyMessage(
       system: buildRouterSystemPrompt(manifest),
       messages: toMessages(history, text),
       maxTokens: MAX_OUTPUT_TOKENS,
-      conversationId: sessionKey,
+      conversationId,
       source: 'router',
     });
     answer = await within(completion, ANSWER_LIMIT_MS);

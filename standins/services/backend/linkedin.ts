@@ -82,7 +82,7 @@ export function needLinkedIn({ store, userId }: BackendCall): void {
     throw new Refusal(422, 'Connect LinkedIn in Settings first.');
 }
 
-export function linkedInAccounts(store: Store, userId: string): Credential[] {
+function linkedInAccounts(store: Store, userId: string): Credential[] {
   const all = store.document<Record<string, Credential[]>>(DOCUMENT, () => ({
     [DEMO_USER.id]: [
       newCredential(DEMO_USER.email, `${DEMO_USER.firstName} ${DEMO_USER.lastName}`),

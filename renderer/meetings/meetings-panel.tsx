@@ -9,7 +9,7 @@ import { ScheduleTab } from './calendar/schedule-tab';
 import { DAYS_AROUND } from './calendar/stepper';
 import { getEventsForDay } from './calendar/times';
 import { useCalendarEvents } from './calendar/use-calendar-events';
-import { useRefreshMeetings } from './data/queries';
+import { useOnNotesMade } from './data/queries';
 import styles from './meetings-panel.module.css';
 import { NotesTab } from './notes/notes-tab';
 import { RecordButton } from './record-button';
@@ -135,14 +135,14 @@ function useTab() {
   const { pendingMeetingId } = useUIState();
   const stage = useRecording((recording) => recording.processingStage);
   const lastStage = useRef(stage);
-  const refresh = useRefreshMeetings();
-  const refreshNotes = useEffectEvent(() => void refresh());
+  const refresh = useOnNotesMade();
+  const onNotesMade = useEffectEvent(() => void refresh());
 
   useEffect(() => {
     if (pendingMeetingId !== null) setTab('notes');
   }, [pendingMeetingId]);
   useEffect(() => {
-    if (!stage && lastStage.current) refreshNotes();
+    if (!stage && lastStage.current) onNotesMade();
     // Once one has read that a recording is ready.
     if (!stage && lastStage.current === 'done') setTab('notes');
     lastStage.current = stage;

@@ -45,9 +45,25 @@ export function useMeeting(id: string, loaded: MeetingRecord | undefined) {
 
 /** Has the backend make notes of a meeting's transcript. */
 export function useMakeNotes(id: string) {
-  const refresh = useRefreshMeetings();
-  return useMutation({ mutationFn: () => structureMeetingNotes(id), onSuccess: () => refresh() });
+  return useMutation({
+    mutationFn: () => structureMeetingNotes(id),
+    onSuccess: useOnNotesMade(),
+  });
 }
+
+/** What is to be done once a meeting has got its notes. */
+export function useOnNotesMade() {
+  const client = useQueryClient();
+  const refresh = useRefreshMeetings();
+  return () => {
+    forgetSearched(client);
+    return refresh();
+  };
+}
+
+/** Search reads what is new, and takes older meetings for unchanged. */
+const forgetSearched = (client: QueryClient) =>
+  client.removeQueries({ queryKey: ['search', 'meetings'] });
 
 /** The recording of a meeting whose words are still to be written down, if there is one. */
 export function useUnfinishedRecording(id: string) {
@@ -82,8 +98,7 @@ function putIntoCache(client: QueryClient, id: string, changes: Changes) {
     (list) => list && { ...list, pages: list.pages.map((page) => page.map(change)) },
   );
   client.setQueryData<MeetingRecord>(['meetings', 'one', id], (one) => one && change(one));
-  // Search keeps what it has read of them.
-  client.removeQueries({ queryKey: ['search', 'meetings'] });
+  forgetSearched(client);
   // An answer that is on its way may still be without the changes.
   const filter = { queryKey: ['meetings'] };
   if (client.isFetching(filter) > 0) void client.invalidateQueries(filter);

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { type QueryClient, useQueryClient } from '@tanstack/react-query';
 import { act, useState } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Api } from '../../../bridge/define';
@@ -13,6 +14,12 @@ import { NOOP_RECORDING, RecordingCtx } from '../recording/use-recording';
 import { EditableText } from './editable-text';
 import { MeetingDetail } from './meeting-detail';
 
+let client: QueryClient;
+function Client() {
+  client = useQueryClient();
+  return null;
+}
+
 const recorder = new Observable(NOOP_RECORDING);
 const said = [{ transcript_segments: [{ speaker: 'You', timestamp: '00:00', text: 'Hi' }] }];
 
@@ -26,6 +33,7 @@ function open(notes: unknown[], unfinished: UnfinishedRecording[] = []) {
   });
   const { container } = mount(
     <QueryProvider>
+      <Client />
       <RecordingCtx value={recorder}>
         <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
           <MeetingDetail
@@ -60,10 +68,12 @@ test.each([
   ).reads(reason);
 });
 
-test('notes that were asked for and did not come are told of', async () => {
+test('notes that were asked for and did not come are told of; search reads the meeting again', async () => {
   const { reads } = open(said);
+  client.setQueryData(['search', 'meetings'], 'read before');
   await press('Make notes');
   await reads('No notes came of what was said');
+  expect(client.getQueryData(['search', 'meetings'])).toBeUndefined();
 });
 
 function Note({ onSave }: { onSave: (text: string) => void }) {

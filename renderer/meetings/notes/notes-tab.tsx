@@ -1,14 +1,8 @@
 import { Mic } from 'lucide-react';
-import {
-  type RefObject,
-  useDeferredValue,
-  useEffect,
-  useEffectEvent,
-  useRef,
-  useState,
-} from 'react';
+import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { useUI, useUIState } from '../../app/ui-state';
 import { useIsWide } from '../../app/use-is-wide';
+import { useFreshOnReturn } from '../../app/views';
 import { EmptyState, ListPane, QueryView, RingSpinner, SearchField } from '../../ui';
 import { PAGE_SIZE, useMeetingEdits, useMeetings, useRefreshMeetings } from '../data/queries';
 import type { MeetingRecord } from '../data/records';
@@ -33,11 +27,7 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
   // One may go on typing while thousands of sentences are searched.
   const wanted = useDeferredValue(search);
   const canLoadMore = query.hasNextPage && !query.isFetching && !query.isError;
-  const refreshOnReturn = useEffectEvent(() => refresh({ cancelRefetch: false }));
-  useEffect(() => {
-    // Another recording may have got its notes meanwhile.
-    if (isInView) void refreshOnReturn();
-  }, [isInView]);
+  useFreshOnReturn(isInView, refresh);
   useNearEnd(list, end, canLoadMore, () => void query.fetchNextPage());
 
   return (

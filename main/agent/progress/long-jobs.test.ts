@@ -49,7 +49,7 @@ const rowsStand = (...rows: object[]) => {
 const startSearch = (conversation: string, table_id: string) =>
   jobs.noteToolCall(conversation, { input: search, output: { table_id } });
 const lastOf = (conversation: string) =>
-  reports.filter(({ sessionKey: conversationId }) => conversationId === conversation).at(-1);
+  reports.filter(({ sessionKey }) => sessionKey === conversation).at(-1);
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
 test('two conversations search at once; each hears of its own and gets its results', async () => {

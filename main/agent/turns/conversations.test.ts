@@ -43,8 +43,8 @@ test('a lead search goes on after its run, and its results come by themselves', 
 test('before each message the gateway learns whose it is, and may ask the model again', async () => {
   const steps: string[] = [];
   const gateway = await FakeGateway.start({
-    'chat.send': ({ sessionKey: conversationId }) => {
-      steps.push(`send ${conversationId}`);
+    'chat.send': ({ sessionKey }) => {
+      steps.push(`send ${sessionKey}`);
       return {};
     },
   });

@@ -58,7 +58,7 @@ test('a run that fails and is tried again still belongs to its conversation', ()
   client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1 });
   expect(registry.runningTaskIds()).toEqual(['x']);
   client.emit('message', { type: 'result', content: 'Here', runId: 'r' });
-  expect(sent.map(([, { sessionKey: conversationId }]) => conversationId)).toEqual(['x', 'x', 'x']);
+  expect(sent.map(([, { sessionKey }]) => sessionKey)).toEqual(['x', 'x', 'x']);
   expect(registry.runningTaskIds()).toEqual([]);
 });
 

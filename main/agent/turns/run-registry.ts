@@ -106,14 +106,10 @@ export class RunRegistry {
   }
 
   /** Every run that the gateway has at work. */
-  gatewayRuns(): { runId: string; conversationId: string; isUnwanted?: boolean }[] {
+  gatewayRuns(): (Run & { runId: string })[] {
     return [...this.runs]
       .filter(([runId]) => !runId.startsWith('router-'))
-      .map(([runId, { conversationId, isUnwanted }]) => ({
-        runId,
-        conversationId,
-        isUnwanted,
-      }));
+      .map(([runId, run]) => ({ runId, ...run }));
   }
 
   /** The connection to the gateway was away: what doesn't speak up soon has ended meanwhile. */

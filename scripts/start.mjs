@@ -59,7 +59,7 @@ if (!useHosted) {
   say(
     stop
       ? 'Using local services. Sign in with demo@tindral.local and the password tindral-demo.'
-      : 'The application is open already: its window comes to the front.',
+      : 'Using the local services of the application that is open already.',
   );
   if (stop) say(`What campaigns send arrives at ${addresses.webUrl}/mailbox.`);
 }

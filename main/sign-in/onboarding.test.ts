@@ -122,6 +122,9 @@ test('limits that the profile does not take are not saved', async () => {
   expect((await storedProfile()).profile?.onboarding_data?.outreach_settings).toEqual({
     emailDailyLimit: 20,
   });
+  // They are saved also while the agent is still somebody else's.
+  await giveAgentTo({ id: 'ben', email: 'ben@example.com' });
+  await change();
 });
 
 test("another user's answers stay theirs", async () => {

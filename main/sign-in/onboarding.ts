@@ -101,7 +101,8 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   if (outreach_settings) {
     // Only the profile keeps them: what it has not taken is not saved.
     const written = await writeToProfile(auth, api, userId, { outreach_settings });
-    applyOutreachSettings(getWorkspaceOf(userId), written.outreach_settings ?? {});
+    if (isAgentOf(userId))
+      applyOutreachSettings(getAgentWorkspaceDir(), written.outreach_settings ?? {});
     if (Object.keys(changes).length === 0) return;
   }
   let profileAnswers: OnboardingPrefs | undefined;

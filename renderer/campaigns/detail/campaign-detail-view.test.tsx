@@ -13,6 +13,9 @@ function ToCampaigns() {
   return null;
 }
 
+/** Whether the backend can't tell who waits for a message. */
+let isBusy = false;
+
 /** Shows a campaign; `changes` are the requests that would change something. */
 async function show(status: string, asked: string[] = []) {
   const changes: string[] = [];
@@ -35,6 +38,7 @@ async function show(status: string, asked: string[] = []) {
       await new Promise(() => {});
     }
     if (path.includes('status=enrolled')) {
+      if (isBusy) return { success: false as const, error: 'Busy' };
       const offset = Number(new URLSearchParams(path.split('?')[1]).get('offset'));
       const recipients = waiting.slice(offset, offset + 40);
       return { success: true as const, data: { recipients, total: 60 } };
@@ -116,4 +120,14 @@ test('a running campaign is asked twice a minute, less when the backend is in tr
   });
   expect(await askedIn(10)).toBeLessThan(7);
   expect(log).toHaveBeenCalledOnce();
+});
+
+test('a campaign that waits for its start says why it can’t, and can after another try', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  isBusy = true;
+  await show('draft');
+  expect(buttonNamed('Activate')!.disabled).toBe(true);
+  isBusy = false;
+  await press('Try again');
+  await act(() => vi.waitUntil(() => !buttonNamed('Activate')!.disabled));
 });

@@ -14,7 +14,6 @@ import {
 import panel from '../campaigns-panel.module.css';
 import { useCampaignDetail, useWaiting } from '../data/detail';
 import { useDeleteCampaign, useEmailTemplates } from '../data/queries';
-import { reachOf } from '../data/reach';
 import type { Campaign } from '../data/records';
 import { campaignVariables, effectiveContent, findUnrecognised } from '../data/variables';
 import { EnrollPanel } from '../enroll/enroll-panel';
@@ -49,7 +48,7 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
   const [isEnrolling, setIsEnrolling] = useState(false);
   const [dialog, setDialog] = useState<'delete' | 'test'>();
   const [isRefreshing, setIsRefreshing] = useState(false);
-  const { data: waiting } = useWaiting(campaignId, query.data?.campaign?.status);
+  const waiting = useWaiting(campaignId, query.data?.campaign?.status);
   const { campaign, stats, recipients = [], recipientTotal = 0 } = query.data ?? {};
 
   if (!campaign) {
@@ -76,14 +75,15 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
   const { subject, body } = effectiveContent(campaign, templates);
   const refresh = async () => {
     setIsRefreshing(true);
-    await query.refetch();
+    await Promise.all([query.refetch(), waiting.isEnabled && waiting.refetch()]);
     setIsRefreshing(false);
   };
   return (
     <>
       <CampaignHeader
         campaign={campaign}
-        reach={waiting && reachOf(campaign, variables, waiting)}
+        waiting={waiting}
+        variables={variables}
         unrecognised={findUnrecognised(`${subject} ${body}`)}
         onBack={onBack}
         onClose={onClose}

@@ -1,11 +1,12 @@
 import { Mail, Pause, Play, RefreshCw, Trash2, X } from 'lucide-react';
 import { useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
-import { Banner, Button, IconButton, PanelHeader } from '../../ui';
+import { Banner, Button, IconButton, PanelHeader, RetryBanner } from '../../ui';
 import { CampaignStatusBadge } from '../campaign-status-badge';
 import { ChannelTile } from '../channel-icon';
+import type { useWaiting } from '../data/detail';
 import { useToggleStatus } from '../data/queries';
-import { explainStart, type Reach } from '../data/reach';
+import { explainStart, reachOf } from '../data/reach';
 import type { Campaign } from '../data/records';
 import { describeSchedule, scheduleOf } from '../data/schedule';
 import styles from './campaign-header.module.css';
@@ -13,8 +14,10 @@ import { ScheduleForm } from './schedule-form';
 
 interface Props {
   campaign: Campaign;
-  /** Whom it would write to; missing while that isn't known. */
-  reach: Reach | undefined;
+  /** Who has a message to come. */
+  waiting: ReturnType<typeof useWaiting>;
+  /** The merge fields of its message. */
+  variables: string[];
   /** What looks like a merge field of its message and is none. */
   unrecognised: string[];
   onBack: (() => void) | undefined;
@@ -26,7 +29,8 @@ interface Props {
 /** What a campaign is, when it sends, and the switch that lets it. */
 export function CampaignHeader({
   campaign,
-  reach,
+  waiting,
+  variables,
   unrecognised,
   onBack,
   onClose,
@@ -38,6 +42,7 @@ export function CampaignHeader({
   const toggle = useToggleStatus();
   const isOver = status === 'completed';
   const isActive = status === 'active';
+  const reach = waiting.data && reachOf(campaign, variables, waiting.data);
   const cannotStart = !isActive && status !== 'paused' && !reach?.reachable;
 
   return (
@@ -84,6 +89,11 @@ export function CampaignHeader({
               {isActive ? 'Pause' : 'Activate'}
             </Button>
           </div>
+        )}
+        {!isOver && !isActive && !reach && waiting.errorUpdateCount > 0 && (
+          <RetryBanner tone="error" query={waiting}>
+            We couldn’t find out whom this campaign would reach.
+          </RetryBanner>
         )}
         {toggle.isError && <Banner tone="error">{errorText(toggle.error, 'Action failed')}</Banner>}
         {!isOver && isEditing && (

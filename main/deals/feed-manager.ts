@@ -1,5 +1,4 @@
-import { textIn } from '../../bridge/shared/json';
-import { newId } from './values';
+import { newId, textIn } from './values';
 
 const MAX_CARDS = 200;
 
@@ -38,10 +37,9 @@ export class FeedManager {
   }
 
   generateFromEvent(eventType: string, details: Record<string, unknown>): FeedCard {
-    const { title, detail } = details;
     return this.addCard({
-      title: textIn(title) ?? eventType,
-      body: textIn(detail) ?? `Event: ${eventType}`,
+      title: textIn(details, 'title') || eventType,
+      body: textIn(details, 'detail') || `Event: ${eventType}`,
       urgency: 'low',
       source: `event:${eventType}`,
       metadata: details,

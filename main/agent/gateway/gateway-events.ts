@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events';
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
+import { textIn } from '../../../bridge/shared/json';
 import { traceLog } from '../../shell/debug-log';
 import { briefJson } from '../brief-json';
 import { isBrowserTool, parseBrowserAction } from '../browser/browser-action';
@@ -237,7 +238,7 @@ function hasRunId<Payload extends { runId: string }>(payload: unknown): payload 
 }
 
 function firstText(...values: unknown[]): string {
-  return (values.find((value) => typeof value === 'string' && value) as string | undefined) ?? '';
+  return values.map(textIn).find(Boolean) ?? '';
 }
 
 function errorText(error: unknown): string {

@@ -2,12 +2,11 @@ import { beforeAll, expect, test } from 'vitest';
 import { withUser } from './user';
 
 const user = withUser();
+const { goTo } = user;
 
 const button = (name: string | RegExp) => user.button(name).last();
 const tab = (name: string) => user.page.getByRole('tab', { name, exact: true });
 const note = (text: string) => user.page.getByRole('textbox', { name: 'Note' }).getByText(text);
-
-const { goTo } = user;
 
 beforeAll(async () => {
   await user.open();

@@ -9,6 +9,5 @@ export {
 export { ThemeProvider } from './theme-provider';
 export {
   type Theme,
-  type ThemeChoice,
   useTheme,
 } from './use-theme';

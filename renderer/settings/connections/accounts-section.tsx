@@ -29,7 +29,7 @@ export interface Service {
 interface Props<One extends Account> {
   service: Service;
   query: { data: One[] | undefined; error: unknown; isFetching: boolean; refetch: () => unknown };
-  work: AccountWork;
+  work: ReturnType<typeof useAccountWork>;
   describe: (account: One) => { name: string; status: string; works: boolean };
   /** What to call leaving an account, where that isn't "Disconnect". */
   leaveLabel?: (account: One) => string;
@@ -144,8 +144,6 @@ function Row<One extends Account>({ account, onLeave, work, ...props }: RowProps
     </ConnectionRow>
   );
 }
-
-export type AccountWork = ReturnType<typeof useAccountWork>;
 
 /** What is being done with one of the accounts, and what came of it. */
 export function useAccountWork(queryKey: readonly string[]) {

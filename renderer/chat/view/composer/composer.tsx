@@ -138,12 +138,7 @@ function pastedImages(clipboard: DataTransfer): File[] {
 
 function placeholder(isWorking: boolean, status: ConnectionStatus): string {
   if (isWorking) return 'Agent is working — press Esc to stop';
-  return notConnectedYet(status) ?? `Ask anything, or ${commandKeyName()}+K for commands...`;
-}
-
-/** What a field says while nothing can be sent from it. */
-export function notConnectedYet(status: ConnectionStatus): string | undefined {
-  if (status === 'connected') return undefined;
+  if (status === 'connected') return `Ask anything, or ${commandKeyName()}+K for commands...`;
   return isTrying(status) ? 'Connecting...' : 'Not connected';
 }
 

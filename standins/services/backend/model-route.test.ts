@@ -48,6 +48,11 @@ test('answers small talk in front of the agent and leaves the rest to it', async
   expect(greeting).toMatchObject({ needs_skill: false });
   expect(greeting.reply).toContain('ANTHROPIC_API_KEY');
   expect(await decide('Find ten founders')).toEqual({ needs_skill: true });
+  // The agent is told of it, and doesn't say again that no model is connected.
+  const told = `[Prior turns you were not part of]\n\nAssistant: ${greeting.reply}\n\n---\n\nList it`;
+  expect(await textIn(await ask({ ...user(told), tools: [{}] }))).not.toContain(
+    'ANTHROPIC_API_KEY',
+  );
 });
 
 test('takes a message for what it says, whatever was said before it', async () => {

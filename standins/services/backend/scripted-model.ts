@@ -17,9 +17,7 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
   const last = messages.at(-1)!;
   const told = newWords(textOf(last.content));
   const words = told.startsWith('[SYSTEM] Resume') ? resumedWords(messages) : told;
-  const isNew = !messages.some(
-    ({ role, content }) => role === 'assistant' && textOf(content).includes(NO_MODEL),
-  );
+  const isNew = !messages.some(({ content }) => textOf(content).includes(NO_MODEL));
   const say = (text: string): Block[] => [
     { type: 'text', text: isNew ? `> ${NO_MODEL}\n\n${text}` : text },
   ];

@@ -54,3 +54,15 @@ test.each(['{"half', '', 'null'])(
     expect(readFileSync(join(directory, aside), 'utf8')).toBe(text);
   },
 );
+
+test('what can’t be read is no empty file, and a fresh start takes only what is ours', () => {
+  const directory = newFolder('store');
+  mkdirSync(join(directory, 'notes.json'));
+  expect(() => openStore(directory).document('notes', () => ({}))).toThrow('EISDIR');
+  rmSync(join(directory, 'notes.json'), { recursive: true });
+
+  for (const name of ['notes.json', 'notes.json.damaged-1', 'holiday.jpg'])
+    writeFileSync(join(directory, name), '{}');
+  openStore(directory, true);
+  expect(readdirSync(directory)).toEqual(['holiday.jpg']);
+});

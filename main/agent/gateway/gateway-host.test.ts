@@ -12,9 +12,11 @@ afterEach(() => {
 function hostOf(scripts: string[], options: { readyWaitMs?: number; delays?: number[] } = {}) {
   const spawned: ChildProcess[] = [];
   const output: string[] = [];
+  const onEnd = vi.fn();
   const host = new GatewayHost({
     port: 18789,
     onOutput: (chunk) => output.push(chunk),
+    onEnd,
     readyWaitMs: options.readyWaitMs ?? 10_000,
     restartDelaysMs: options.delays ?? [],
     spawn: () => {
@@ -26,7 +28,7 @@ function hostOf(scripts: string[], options: { readyWaitMs?: number; delays?: num
     },
   });
   hosts.push(host);
-  return { host, spawned, output };
+  return { host, spawned, output, onEnd };
 }
 
 const isAlive = ({ exitCode, signalCode }: ChildProcess) => exitCode === null && !signalCode;
@@ -69,7 +71,8 @@ test.each([
 });
 
 test('comes back after a crash, also when the next start fails, and in the end gives up', async () => {
-  const { host, spawned } = hostOf([sayReady, 'process.exit(1)', sayReady], { delays: [1, 1] });
+  const scripts = [sayReady, 'process.exit(1)', sayReady];
+  const { host, spawned, onEnd } = hostOf(scripts, { delays: [1, 1] });
   await host.start();
   spawned[0]!.kill('SIGKILL');
   await once(spawned[0]!, 'exit');
@@ -77,6 +80,7 @@ test('comes back after a crash, also when the next start fails, and in the end g
 
   await expect.poll(() => host.isReady).toBe(true);
   expect(spawned).toHaveLength(3);
+  expect(onEnd).toHaveBeenCalledTimes(2);
 
   const error = vi.spyOn(console, 'error');
   spawned[2]!.kill('SIGKILL');
@@ -105,11 +109,13 @@ test('whoever needs a gateway that is down starts it, and all share that start',
 
 test('two restarts at once make one, which waits for the old process and outlives its end', async () => {
   const slowToEnd = `process.on("SIGTERM", () => setTimeout(() => process.exit(), 100)); ${sayReady}`;
-  const { host, spawned } = hostOf([slowToEnd]);
+  const { host, spawned, onEnd } = hostOf([slowToEnd], { delays: [1] });
   await host.start();
   await Promise.all([host.restart(), host.restart()]);
   expect(spawned.map(isAlive)).toEqual([false, true]);
   expect(host.isReady).toBe(true);
+  // What the old one was at has ended with it.
+  expect(onEnd).toHaveBeenCalledOnce();
 });
 
 test('a restart asked for while the new process starts comes after it', async () => {

@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import { app } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -11,9 +19,14 @@ import { createApiClient, TindralApiClient } from '../../backend/api-client';
 import { registerRecordingChannels } from './channels';
 import { transcribeAudio } from './speech-to-text';
 
-const user = { id: 'ada' };
+const user = { id: 'ada', signOut: () => {} };
 vi.mock('../../sign-in/auth-service', () => ({
-  getAuthService: () => ({ getUserId: () => user.id, onEnded: () => {} }),
+  getAuthService: () => ({
+    getUserId: () => user.id,
+    onEnded: (react: () => void) => {
+      user.signOut = react;
+    },
+  }),
 }));
 const handlers = new Map<string, unknown>();
 vi.mock('../../shell/channels', () => ({
@@ -140,7 +153,7 @@ test('a recording waits for its notes, for its own user, until it is given up', 
   await record(A);
   await sendTrack('mic', 1);
   expect(await unfinished()).toContainEqual({ ...kept, isRecording: true });
-  await ask('meetings:recording:stop');
+  user.signOut();
   expect(await unfinished()).toContainEqual({ ...kept, isRecording: false });
   user.id = 'ben';
   expect(await unfinished()).toEqual([]);
@@ -165,6 +178,11 @@ test('the backend hears of a meeting once, late if it has to; older recordings b
   expect(create.mock.calls.map(([, path, meeting]) => [path, meeting])).toEqual(
     Array(2).fill(['/meetings/', { title: 'Call' }]),
   );
+  // The next start knows it without the backend.
+  vi.resetModules();
+  (await import('electron')).app.setPath('userData', folder);
+  const nextStart = await import('./meeting-record');
+  expect(await nextStart.createdMeeting(A)).toBe(B);
   await ask('meetings:recording:stop');
   rmSync(join(folder, 'recordings', A, 'meeting.json'));
   expect(await ask('meetings:recording:listUnfinished')).toContainEqual({
@@ -199,6 +217,21 @@ test('nothing outside the recordings is read or deleted, nor written without a r
     success: false,
   });
   await ask('meetings:recording:stop');
+});
+
+test('a piece that could not be written comes again, and the rest after it', async () => {
+  const { recordingsDir } = await record(A);
+  const file = join(recordingsDir, 'track-mic-cumulative.webm');
+  rmSync(file, { force: true });
+  mkdirSync(file);
+  const pieces = inPieces(sound.mic, 3);
+  const send = (piece: Uint8Array) =>
+    ask('meetings:recording:transcribe-track-chunk', piece, 'mic');
+  expect(await send(pieces[0]!)).toMatchObject({ success: false });
+  rmdirSync(file);
+  for (const piece of pieces) expect(await send(piece)).toMatchObject({ success: true });
+  await ask('meetings:recording:stop');
+  expect(readFileSync(file).equals(sound.mic)).toBe(true);
 });
 
 test('who lacks a program hears which, and the sound is kept', async () => {

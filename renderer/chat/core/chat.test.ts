@@ -129,14 +129,20 @@ test('a refused message goes back to where it was written, and the reason stays'
 
   chat.composer.setText('more');
   chat.conversations.create();
+  await window.clock.advance(1_000);
   refuse();
   await settled();
   expect(window.lines()).toEqual([]);
   expect(chat.composer.text.value).toBe('more');
   expect(chat.conversations.find(meant)?.hasUnread).toBe(true);
 
-  chat.conversations.switchTo(meant);
-  expect(chat.composer.text.value).toBe('A long letter\n\nmore');
+  // Also when the window is closed before anybody looks there.
+  window.page('leaving');
+  const next = new TestWindow(window.storage);
+  for (const { conversations, composer } of [next.chat, chat]) {
+    conversations.switchTo(meant);
+    expect(composer.text.value).toBe('A long letter\n\nmore');
+  }
   expect(window.lines()).toEqual([LOST]);
   expect(window.isWorking()).toBe(false);
 
@@ -469,6 +475,13 @@ test('a full storage is told once', async () => {
   await window.clock.advance(30_000);
   const told = window.lines().filter((line) => line.includes('no room left'));
   expect(told).toHaveLength(1);
+
+  // What could be saved nowhere is there for as long as the window.
+  const { open } = window;
+  await window.clock.advance(30_000);
+  window.chat.conversations.create();
+  window.chat.conversations.switchTo(open);
+  expect(window.lines()).toContain('user: Hello again');
 });
 
 test('a routine speaks in a conversation of its own, which stays apart from new ones', async () => {

@@ -7,6 +7,7 @@ vi.stubGlobal('window', { api: { tindral: { apiProxy } } });
 afterEach(() => void apiProxy.mockReset());
 
 const meeting = readMeeting({ id: 'm', title: 'Old' });
+const ai_notes = { overview: 'They agreed.', sections: [] };
 const sent = () => apiProxy.mock.calls.map(([, , changes]) => changes);
 
 test('changes show at once and are sent one after the other', async () => {
@@ -18,13 +19,14 @@ test('changes show at once and are sent one after the other', async () => {
   const edits = new MeetingEdits(saved);
   edits.change('m', { title: 'A' });
   edits.change('m', { title: 'AB' });
+  edits.change('m', { ai_notes });
   edits.change('m', { title: 'ABC' });
   expect(edits.apply(meeting).title).toBe('ABC');
   expect(sent()).toEqual([{ title: 'A' }]);
   answers[0]!();
-  await vi.waitFor(() => expect(sent()).toEqual([{ title: 'A' }, { title: 'ABC' }]));
+  await vi.waitFor(() => expect(sent()).toEqual([{ title: 'A' }, { title: 'ABC', ai_notes }]));
   answers[1]!();
-  await vi.waitFor(() => expect(saved).toHaveBeenLastCalledWith('m', { title: 'ABC' }));
+  await vi.waitFor(() => expect(saved).toHaveBeenLastCalledWith('m', { title: 'ABC', ai_notes }));
   expect(edits.apply(meeting).title).toBe('Old');
   expect(apiProxy).toHaveBeenCalledTimes(2);
 });

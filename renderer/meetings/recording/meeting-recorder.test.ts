@@ -46,6 +46,7 @@ function fakeMeetings() {
       cleanup: vi.fn(answer<[string[]], object>('cleanup', { success: true })),
       listUnfinished: vi.fn(async (): Promise<UnfinishedRecording[]> => []),
       giveUp: answer('give up', undefined),
+      takeUp: answer('take up', undefined),
       showWidget: answer('show', undefined),
       hideWidget: answer('hide', undefined),
       sendAudioLevel: () => {},
@@ -79,11 +80,16 @@ beforeEach(() => {
   });
   capture.mockReset().mockImplementation(async ({ onPiece }) => {
     give = (stream, text) => onPiece(stream, new Blob([text]));
+    let isPaused = false;
     return {
       level: () => level,
-      pause: () => {},
-      resume: () => {},
-      stop: async () => give('mic', 'last'),
+      pause: () => {
+        isPaused = true;
+      },
+      resume: () => {
+        isPaused = false;
+      },
+      stop: async () => (isPaused ? undefined : give('mic', 'last')),
       release: () => void asked.push('release'),
     };
   });
@@ -149,6 +155,7 @@ test('a piece that could not be written is told of, and comes again before the n
 
 test('what a full disk can not take at the end waits until there is room', async () => {
   await record();
+  widget.pause();
   const refused = { success: false };
   bridge.recording.writeTrackChunk.mockResolvedValueOnce(refused).mockResolvedValueOnce(refused);
   const stopped = recorder.now.value.stopRecording();
@@ -162,8 +169,9 @@ test('what a full disk can not take at the end waits until there is room', async
 
 test('what was cut off becomes notes at the next start, once the backend is there', async () => {
   bridge.recording.listUnfinished.mockResolvedValue(
-    ['cut', 'saved', 'given up'].map((id) => ({
-      ...{ recordingId: id, meetingId: id, isRecording: false },
+    ['running', 'cut', 'saved', 'given up'].map((id) => ({
+      ...{ recordingId: id, meetingId: id },
+      isRecording: id === 'running',
       isGivenUp: id === 'given up',
     })),
   );
@@ -196,6 +204,11 @@ test('what was said is not sent once its user has signed out, and stays for them
 
 test('the next meeting ends the last one, whose notes are made all the same', async () => {
   await record('A');
+  bridge.transcribe.mockImplementationOnce(async () => {
+    // It only takes their progress out of sight.
+    recorder.now.value.cancelProcessing();
+    return { success: true, segments: SEGMENTS };
+  });
   // A double click.
   await Promise.all([record('B'), recorder.now.value.startRecording(call('C'))]);
   await recorder.now.value.startRecording(call('B'));
@@ -222,6 +235,7 @@ test('notes that were given up are not saved, whatever is recorded next', async 
   await notes;
   await vi.waitFor(() => expect(asked).toContain('POST /meetings/B/structure'));
   expect(asked).not.toContain('POST /meetings/A/notes');
+  expect(asked).toContain('give up A');
 });
 
 test.each([
@@ -302,6 +316,11 @@ test('a recording in which nothing was heard ends with a word about that, and no
   expect(recorder.now.value).toMatchObject({ isRecording: false, processingStage: null });
   expect(recorder.now.value.error).toContain('No sound was heard');
   expect(bridge.transcribe).not.toHaveBeenCalled();
+
+  // Once its notes are wanted, a backend that is away must not end that.
+  expect(asked).toContain('give up A');
+  await recorder.now.value.makeNotes('A');
+  expect(asked).toContain('take up A');
 });
 
 test('nothing listens on once its user has signed out, however far it was', async () => {

@@ -146,10 +146,16 @@ test('meetings are found by what was said and noted; only new ones are read agai
     notes: said(index === 19 ? 'The Stockholm team begins.' : 'Hello'),
     ai_notes: { sections: [{ title: 'Money', items: ['Forty thousand'] }] },
   }));
+  let isCutOff = true;
   const { find, close, asked } = openSearch((path) => {
     const offset = /^\/meetings.*offset=(\d+)/.exec(path)?.[1];
+    if (isCutOff && offset === '15') return undefined;
     return offset ? { meetings: meetings.slice(+offset, +offset + 15) } : undefined;
   });
+  await find('', (now) => now.missing.includes('meetings') && now.index.length === 15);
+  close();
+  isCutOff = false;
+  asked.length = 0;
   const { index } = await find('', (now) => !now.isLoading && now.index.length === 20);
   const found = (words: string) => rank(index, tokenize(words)).total;
   expect([found('stockholm'), found('money forty'), found('ines'), found('lisbon')]).toEqual([

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatMessage } from '../types';
 import { FakeArchive, FakeStorage, settled, TestWindow } from '../window-fixture';
 import { ConversationStorage, initializeStorage, recoverStorage } from './storage';
@@ -81,7 +81,11 @@ test('after a crash everything is as it was, however old local storage is', asyn
   const old = onDisk(first.storage);
   main.says(id, 'run', 'Found three', { type: 'result' });
   chat.conversations.rename(id, 'Leads');
-  await chat.send('And their mails?');
+  chat.composer.setText('And their mails?');
+  await clock.advance(1_000);
+  chat.composer.submit();
+  await settled();
+  expect(archive.entries.get('tindral_draft_v8_ada')).not.toContain('mails');
   chat.composer.setText('Dear Ms Berg');
   await clock.advance(1_000);
 
@@ -101,6 +105,32 @@ test('after a crash everything is as it was, however old local storage is', asyn
     // What one has written is for nobody else.
     expect(new TestWindow(disk, 'bob', {}, archive).chat.composer.text.value).toBe('');
   }
+});
+
+test('a crash early in a later session takes nothing either', async () => {
+  const archive = new FakeArchive();
+  const storage = new FakeStorage();
+  const start = () => new ConversationStorage(storage, archive, 'ada');
+  const first = start();
+  for (const length of [1, 2, 3]) first.saveMessages('1', talk(length));
+  const disk = onDisk(storage);
+  start().saveMessages('1', talk(4));
+  await settled();
+  await recoverStorage(disk, archive);
+  const after = new ConversationStorage(disk, archive, 'ada');
+  expect(after.loadMessages('1') ?? (await after.fetchMessages('1'))).toEqual(talk(4));
+});
+
+test('a database that never opens doesn’t keep the application from it', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const archive = new FakeArchive();
+  archive.savedAfter = () => new Promise(() => {});
+  const recovered = vi.fn();
+  void recoverStorage(new FakeStorage(), archive).then(recovered);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(recovered).toHaveBeenCalled();
 });
 
 test('conversations saved longest ago are left to the archive, and reading takes nothing from it', async () => {
@@ -144,6 +174,8 @@ test('what finds no room in local storage is read from the archive, also after a
     new ConversationStorage(storage, archive, 'ada', () => {
       throw new Error('Nothing was lost');
     });
+  // Earlier versions have put it into local storage alone.
+  storage.setItem('tindral_task_msgs_v8_ada_0', JSON.stringify(talk(8)));
   const store = start();
   storage.room = 2_000;
   store.saveMessages('1', talk(2));
@@ -158,6 +190,8 @@ test('what finds no room in local storage is read from the archive, also after a
   await settled();
   await recoverStorage(storage, archive);
   expect(start().loadConversations()).toMatchObject([conversation]);
+  expect(start().loadMessages('0')).toBeUndefined();
+  expect(await start().fetchMessages('0')).toEqual(talk(8));
 });
 
 test('what is said while the archive can’t be read joins the old part later', async () => {
@@ -192,6 +226,7 @@ test('what is said while the archive can’t be read joins the old part later', 
   await settled();
   expect(said(window)).toEqual(['News', 'More']);
 
+  const old = onDisk(storage);
   archive.get = get;
   window.chat.conversations.create();
   window.chat.conversations.switchTo('1');
@@ -200,6 +235,12 @@ test('what is said while the archive can’t be read joins the old part later', 
   await window.clock.advance(2_000);
   expect(JSON.parse(archive.entries.get(key) ?? '')).toHaveLength(4);
   expect(said(new TestWindow(storage, 'ada', {}, archive))).toHaveLength(4);
+
+  await recoverStorage(old, archive);
+  const after = new TestWindow(old, 'ada', {}, archive);
+  after.chat.conversations.switchTo('1');
+  await settled();
+  expect(said(after)).toHaveLength(4);
 });
 
 test.each(['{"half', '{}', 'null', '[null, 5, {}]'])('damaged records %s count as none', (text) => {

@@ -237,6 +237,15 @@ test('output alone is enough to know of a run; a failed one is told as failed', 
     'error: All models failed',
     'result: Of a reminder',
   ]);
+
+  onTestFinished(() => void vi.useRealTimers());
+  for (const preview of ['Good evening', 'Good night']) {
+    vi.setSystemTime(Date.now() + 61_000);
+    gateway.say('heartbeat', { status: 'skipped', preview, jobName });
+    await vi.waitFor(() =>
+      expect(sent('agent:message').at(-1)).toMatchObject({ content: preview }),
+    );
+  }
 });
 
 test('what ran while nobody listened is told as missed with the next connection', async () => {

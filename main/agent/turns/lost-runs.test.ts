@@ -7,7 +7,11 @@ import { RunRegistry } from './run-registry';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a search that has no dataset yet ends with a run that ended unheard', () => {
+test.each([
+  ['ended', 'result'],
+  ['failed', 'error'],
+  ['ended unheard', undefined],
+] as const)('a search that has no dataset yet ends with a run that %s', (_, type) => {
   vi.useFakeTimers();
   const conversationId = '6f0c1d5e-0000-4000-8000-000000000001';
   const registry = new RunRegistry();
@@ -26,8 +30,11 @@ test('a search that has no dataset yet ends with a run that ended unheard', () =
   registry.startSweep();
   registry.bind('desktop-1-a', conversationId);
   jobs.noteToolCall(conversationId, { input: { command: 'leads-query generate --query "Banks"' } });
-  client.emit('connected');
-  vi.advanceTimersByTime(91_000);
+  if (type) client.emit('message', { type, content: '', runId: 'desktop-1-a' });
+  else {
+    client.emit('connected');
+    vi.advanceTimersByTime(91_000);
+  }
   expect(send).toHaveBeenLastCalledWith(
     'lead-progress',
     expect.objectContaining({ sessionKey: conversationId, ended: 'disconnected' }),

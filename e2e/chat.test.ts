@@ -136,11 +136,7 @@ test('two conversations work at once, and neither mixes with the other', async (
 test('after a restart a conversation is as it was', async () => {
   const before = await wordsOf(replies());
   await user.quit();
-  await user.open();
-  await openChat();
-  await openConversation(/long reply/i);
-  await replies().first().waitFor();
-  expect(await wordsOf(replies())).toEqual(before);
+  await findAgain(before);
 });
 
 test('after a crash nothing is missing that was said or written', async () => {
@@ -152,13 +148,18 @@ test('after a crash nothing is missing that was said or written', async () => {
   await composer().fill('Dear Ms Berg');
   await expect.poll(() => user.page.evaluate(readArchive)).toContain('Dear Ms Berg');
   await user.crash();
+  await findAgain(before);
+  expect(await composer().inputValue()).toBe('Dear Ms Berg');
+});
+
+/** Opens the application anew, and in it the conversation with these replies. */
+async function findAgain(before: string[]) {
   await user.open();
   await openChat();
   await openConversation(/long reply/i);
   await replies().first().waitFor();
   expect(await wordsOf(replies())).toEqual(before);
-  expect(await composer().inputValue()).toBe('Dear Ms Berg');
-});
+}
 
 /** Runs in the page. */
 function readArchive(): Promise<string> {

@@ -9,8 +9,8 @@ const PENDING_SEND_TTL_MS = 60_000;
 const TASK_UUID_RE = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
 /** Whether a session of the gateway is one of our conversations, and not its own "main". */
-export function isConversationId(conversationId: string | undefined): conversationId is string {
-  return conversationId !== undefined && TASK_UUID_RE.test(conversationId);
+export function isConversationId(sessionKey: string | undefined): sessionKey is string {
+  return sessionKey !== undefined && TASK_UUID_RE.test(sessionKey);
 }
 
 interface Run {

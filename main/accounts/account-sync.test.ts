@@ -79,11 +79,20 @@ test('only the contact that the backend refuses is dropped', async () => {
   expect(requests).toHaveLength(4);
 });
 
+test('what is too large for one request goes in several', async () => {
+  answer = (names) => (names.length > 1 ? 413 : 200);
+  const sync = newSync();
+  await sync.saveContacts(people(2));
+  expect(readFileSync(logPath, 'utf8')).toBe('');
+});
+
 test.each([
   [400, 0],
   [422, 0],
   [401, 1],
-  [408, 1],
+  [402, 1],
+  [404, 1],
+  [413, 1],
   [429, 1],
   [503, 1],
 ])('answered with %i, a contact is sent again: %i', async (status, again) => {
@@ -111,6 +120,20 @@ test('each user gets only what is theirs; a call counts once it has an outcome',
   expect(requests).toEqual([
     { names: ['Bobs friend'], token: 'Bearer token of bob' },
     { names: ['anns-table'], token: 'Bearer token of ann' },
+  ]);
+});
+
+test('two messages sent at once are each of the person whom they went to', async () => {
+  const sync = newSync();
+  const call = { runId: 'run', tool: 'exec', timestamp: 0 };
+  const command = 'linkedin-query send-message --url';
+  for (const url of ['ada', 'bob'])
+    sync.handleToolCall({ ...call, input: { command: `${command} ${url}` } });
+  for (const message_id of ['1', '2']) sync.handleToolCall({ ...call, output: { message_id } });
+  const sent = readFileSync(logPath, 'utf8').trim().split('\n');
+  expect(sent.map((line) => JSON.parse(line).data)).toMatchObject([
+    { source_record_id: '1', identifiers: [{ value: 'ada' }] },
+    { source_record_id: '2', identifiers: [{ value: 'bob' }] },
   ]);
 });
 

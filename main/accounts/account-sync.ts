@@ -28,7 +28,8 @@ type Answer = 'accepted' | 'refused' | 'later' | 'away';
  */
 export class AccountSync {
   private readonly log: SyncLog;
-  private readonly inputs = new Map<string, unknown>();
+  /** What the calls at work were asked for, the oldest first, by their run and tool. */
+  private readonly inputs = new Map<string, unknown[]>();
   private isFlushing = false;
 
   constructor(private readonly options: AccountSyncOptions) {
@@ -122,7 +123,9 @@ export class AccountSync {
       if (ok) return 'accepted';
       console.warn(`[AccountSync] ${path} answered ${status}`);
       if (status === 401) return 'away';
-      return status < 500 && ![408, 429].includes(status) ? 'refused' : 'later';
+      // What is too much for one request may go in several.
+      const isRefused = status === 400 || status === 422 || (status === 413 && batch.length > 1);
+      return isRefused ? 'refused' : 'later';
     } catch (error) {
       console.warn(`[AccountSync] ${path} can't be reached:`, messageOf(error));
       return 'away';
@@ -130,11 +133,16 @@ export class AccountSync {
   }
 
   /** The report of a tool's result may lack what the report of its start has told. */
-  private inputOf({ runId, tool, input }: ToolCallEvent): unknown {
+  private inputOf({ runId, tool, input, output }: ToolCallEvent): unknown {
     const key = `${runId}:${tool}`;
-    if (input === undefined) return this.inputs.get(key);
+    const waiting = this.inputs.get(key) ?? [];
+    if (output !== undefined) {
+      const first = waiting.shift();
+      return input ?? first;
+    }
+    if (input === undefined) return undefined;
     if (!this.inputs.has(key)) makeRoom(this.inputs);
-    this.inputs.set(key, input);
+    this.inputs.set(key, [...waiting, input]);
     return input;
   }
 }

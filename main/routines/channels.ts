@@ -43,7 +43,6 @@ export function registerRoutineChannels(): void {
     store,
     jobs,
     send: safeSend,
-    isAtWork: (id) => runs.isAtWork(id),
     listSkills,
     getSelectedSkills: async () => {
       const user = await getAuthService()?.getUser();

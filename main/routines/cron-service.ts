@@ -10,8 +10,6 @@ interface CronServiceDeps {
   store: RoutineStore;
   jobs: GatewayJobs;
   send: SafeSend;
-  /** Whether the gateway is at a routine just now. */
-  isAtWork(routineId: string): boolean;
   listSkills(): Skill[];
   /** The skills that the user chose while setting up. */
   getSelectedSkills(): Promise<string[]>;
@@ -61,10 +59,7 @@ export class CronService {
    * slept, the agent failed, or the gateway was at it before anybody listened.
    */
   tellMissed(): void {
-    const { store, isAtWork } = this.deps;
-    const missed = store
-      .list()
-      .filter((routine) => wasMissedToday(routine) && !isAtWork(routine.id));
+    const missed = this.deps.store.list().filter((routine) => wasMissedToday(routine));
     if (missed.length === 0) return;
     console.log('[IPC] Missed routines detected:', missed.map(({ name }) => name).join(', '));
     this.deps.send('cron:missed-routines', { routines: missed });
@@ -96,8 +91,10 @@ export class CronService {
   private renewPrompts(): void {
     for (const { id, author, prompt } of this.deps.listSkills()) {
       if (author !== 'tindral') continue;
+      // Only what was made from the skill has its prompt from there.
       for (const routine of this.routinesOf(id))
-        if (routine.prompt !== prompt) this.deps.store.change(routine.id, { prompt });
+        if (routine.isBuiltIn && routine.prompt !== prompt)
+          this.deps.store.change(routine.id, { prompt });
     }
   }
 

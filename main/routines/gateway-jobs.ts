@@ -6,7 +6,7 @@ import type { RoutineStore } from './routine-store';
 import { scheduleToCronExpr, timeZone } from './schedule';
 
 /** Marks our jobs among those that the gateway has from elsewhere. */
-export const JOB_PREFIX = 'Tindral Routine: ';
+const JOB_PREFIX = 'Tindral Routine: ';
 
 const job = z.object({ id: z.string(), name: z.string() });
 const jobList = z.object({ jobs: z.array(job) });

@@ -1,7 +1,6 @@
 import type { Routine } from '../../bridge/routines';
 import type { GatewayEmitter } from '../agent/gateway/gateway-events';
 import { traceLog } from '../shell/debug-log';
-import { JOB_PREFIX } from './gateway-jobs';
 import { findByTag } from './prompt';
 import type { Output } from './routine-output';
 import type { RoutineRuns } from './routine-runs';
@@ -26,10 +25,12 @@ export function followRuns(client: GatewayEmitter, { store, runs, deliver }: Lis
   });
 
   client.on('message', ({ type, runId = '', content, data }) => {
-    if (type === 'progress') return;
+    if (type === 'progress') return runs.hear(runId);
     const isStopped = (data as { aborted?: unknown } | undefined)?.aborted === true;
     runs.end(runId, content, type === 'error' || isStopped);
   });
+
+  client.on('tool-call', ({ runId }) => runs.hear(runId));
 
   client.on('heartbeat-skipped', (event) => {
     const { preview, reason, jobId, jobName, ts = Date.now() } = event;
@@ -41,7 +42,7 @@ export function followRuns(client: GatewayEmitter, { store, runs, deliver }: Lis
       const runId = runs.runOf(routine, event.runId);
       runs.start(routine, runId);
       runs.end(runId, preview);
-    } else if (!jobName?.startsWith(JOB_PREFIX)) {
+    } else {
       deliver({ routine, jobName, text: preview, runId: `heartbeat-${ts}` });
     }
   });

@@ -27,6 +27,10 @@ interface RunsDeps {
 interface Run {
   result: RoutineRunResult;
   isByHand: boolean;
+  /** When the routine had run before: so it stands again if this run fails. */
+  lastRun: Date | null;
+  /** Whether the agent tells how it goes under the run's own id. */
+  isHeard: boolean;
   heardAt: number;
 }
 
@@ -59,13 +63,21 @@ export class RoutineRuns {
       this.end(runId, taken.error, true);
       return { ...result, completedAt: new Date(), error: taken.error };
     }
-    this.record(result);
+    this.record(routineId, result.startedAt, 1);
     return { ...result, success: true };
   }
 
   /** Notes a run that the gateway has begun by itself, unless it is known. */
   start(routine: Routine, runId = this.deps.newRunId()): void {
-    if (!this.runs.has(runId)) this.begin(routine, runId, false);
+    if (this.runs.has(runId)) return;
+    const { startedAt } = this.begin(routine, runId, false);
+    this.record(routine.id, startedAt, 1);
+  }
+
+  /** The agent is at a run, if it is one of a routine. */
+  hear(runId: string): void {
+    const run = this.runs.get(runId);
+    if (run) run.isHeard = true;
   }
 
   /**
@@ -84,13 +96,6 @@ export class RoutineRuns {
     return named ?? this.deps.newRunId();
   }
 
-  /** Whether the gateway is at the routine just now. */
-  isAtWork(routineId: string): boolean {
-    return [...this.runs.values()].some(
-      ({ result }) => result.routineId === routineId && !result.completedAt,
-    );
-  }
-
   /**
    * Puts a run that is over into the history, and tells the user. What is heard of it again is an echo,
    * unless the agent has succeeded after all.
@@ -105,11 +110,14 @@ export class RoutineRuns {
       success: !isError,
       ...(isError && { error: text }),
     };
-    this.runs.set(runId, { ...run, result, heardAt: Date.now() });
+    this.runs.set(runId, { ...run, result, isHeard: true, heardAt: Date.now() });
     const earlier = this.history.filter((entry) => entry !== run.result);
     this.history = [result, ...earlier].slice(0, MAX_HISTORY);
-    // One that failed leaves the routine as missed as if it had not begun.
-    if (!run.isByHand && !isError) this.record(result);
+    if (!run.isByHand) {
+      // One that failed leaves the routine as missed as if it had not begun.
+      if (isError) this.record(result.routineId, run.lastRun, -1);
+      else if (run.result.completedAt) this.record(result.routineId, result.startedAt, 1);
+    }
     const routine = this.deps.store.get(result.routineId);
     if (!routine) return;
     this.deps.send('cron:routine-complete', { routine, result });
@@ -117,9 +125,12 @@ export class RoutineRuns {
     if (!run.isByHand) this.deps.deliver({ routine, runId: `heartbeat-${runId}`, text, isError });
   }
 
-  /** The gateway has ended, and with it whatever it was at. */
+  /** The gateway has ended, and with it whatever it was at. What else was begun may long be over. */
   endAll(): void {
-    for (const runId of [...this.runs.keys()]) this.end(runId, FAILURES.agentInterrupted, true);
+    for (const [runId, { isHeard }] of [...this.runs]) {
+      if (isHeard) this.end(runId, FAILURES.agentInterrupted, true);
+      else this.runs.delete(runId);
+    }
   }
 
   /** Another user's runs are nobody's business. */
@@ -129,19 +140,20 @@ export class RoutineRuns {
   }
 
   private begin(routine: Routine, runId: string, isByHand: boolean): RoutineRunResult {
-    const { id: routineId, name: routineName } = routine;
+    const { id: routineId, name: routineName, lastRun } = routine;
     const result = { routineId, routineName, startedAt: new Date(), success: false };
     makeRoom(this.runs);
-    this.runs.set(runId, { result, isByHand, heardAt: Date.now() });
+    const isHeard = isByHand;
+    this.runs.set(runId, { result, isByHand, lastRun, isHeard, heardAt: Date.now() });
     this.deps.send('cron:routine-start', { routine, result });
     return result;
   }
 
-  /** Counts a run. The next one may have to be introduced in other words. */
-  private record({ routineId: id, startedAt: lastRun }: RoutineRunResult): void {
+  /** Counts a run, or takes that back. The next one may have to be introduced in other words. */
+  private record(id: string, lastRun: Date | null, count: 1 | -1): void {
     const { store, jobs } = this.deps;
     const before = store.get(id);
-    const after = before && store.change(id, { lastRun, runCount: before.runCount + 1 });
+    const after = before && store.change(id, { lastRun, runCount: before.runCount + count });
     if (after && buildContextualPrompt(after) !== buildContextualPrompt(before))
       void jobs.syncRoutineToGateway(id);
   }

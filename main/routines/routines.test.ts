@@ -80,7 +80,6 @@ async function launch(gateway: FakeGateway, selected: string[] = []) {
     store,
     jobs,
     send,
-    isAtWork: (id) => runs.isAtWork(id),
     listSkills: () => [briefing],
     getSelectedSkills: async () => selected,
   });
@@ -114,13 +113,19 @@ test('what the user chose while setting up runs; what they removed never does ag
   expect([second.store.list(), jobs.size]).toEqual([[], 0]);
 });
 
-test('a built-in skill that an update has changed runs as it is now', async () => {
+test('a built-in skill that an update has changed runs as it is now, a prompt of one’s own stays', async () => {
   const { gateway, jobs } = await startGateway();
   const { connect, service, store } = await launch(gateway);
   const { id } = service.createRoutineFromSkill(briefing)!;
   store.change(id, { prompt: 'Run a program that is gone.' });
+  const own = { name: 'Mine', prompt: 'Only the news.', skillId: 'briefing' };
+  service.createRoutine({ ...own, schedule: { type: 'daily' } });
   await connect();
-  expect([...jobs.values()][0]?.payload.text).toContain(briefing.prompt);
+  const texts = [...jobs.values()].map(({ payload }) => payload.text);
+  expect(texts).toEqual([
+    expect.stringContaining(briefing.prompt),
+    expect.stringContaining(own.prompt),
+  ]);
 });
 
 test('a routine deleted while its job is being made leaves none', async () => {
@@ -224,9 +229,9 @@ test('output alone is enough to know of a run; a failed one is told as failed', 
   const data = { phase: 'error', error: 'All models failed' };
   gateway.say('agent', { runId: 'cron-2', sessionKey: 'main', stream: 'lifecycle', data });
   const removed = 'Tindral Routine: Removed';
-  gateway.say('heartbeat', { status: 'skipped', preview: 'Nobody asked', jobName: removed });
+  gateway.say('heartbeat', { status: 'skipped', preview: 'Of a lost one', jobName: removed });
   gateway.say('heartbeat', { status: 'skipped', preview: 'Of a reminder', jobName: 'Call Ada' });
-  await vi.waitFor(() => expect(notify).toHaveBeenCalledTimes(3));
+  await vi.waitFor(() => expect(notify).toHaveBeenCalledTimes(4));
 
   expect(runs.getRunHistory()).toEqual([
     expect.objectContaining({ success: false, error: 'All models failed' }),
@@ -235,6 +240,7 @@ test('output alone is enough to know of a run; a failed one is told as failed', 
   expect(sent('agent:message').map(({ type, content }) => `${type}: ${content}`)).toEqual([
     'result: Good morning',
     'error: All models failed',
+    'result: Of a lost one',
     'result: Of a reminder',
   ]);
 
@@ -359,6 +365,7 @@ test('a run that fails is told and stays missed; what the agent then brings afte
   const missed = () => sent('cron:missed-routines').length;
 
   client.emit('cron-fired', { jobName, runId: 'cron-1' });
+  client.emit('tool-call', { runId: 'cron-1', tool: 'exec', timestamp: 0 });
   service.tellMissed();
   expect(missed()).toBe(0);
   runs.endAll();
@@ -382,6 +389,18 @@ test('a run that fails is told and stays missed; what the agent then brings afte
   ]);
   expect(runs.getRunHistory().map(({ success }) => success)).toEqual([true, false]);
   expect(store.get(id)?.runCount).toBe(1);
+});
+
+test('a run counts though the agent tells of it under another id', async () => {
+  const { gateway } = await startGateway();
+  const { connect, client, service, store, runs, notify } = await launch(gateway);
+  await connect();
+  const { id } = service.createRoutineFromSkill(briefing)!;
+  client.emit('cron-fired', { jobName: 'Tindral Routine: Morning Briefing', runId: 'of-the-job' });
+  client.emit('message', { type: 'result', content: 'Three new leads', runId: 'of-the-agent' });
+  runs.endAll();
+  expect(notify).not.toHaveBeenCalled();
+  expect(store.get(id)).toMatchObject({ runCount: 1, lastRun: expect.any(Date) });
 });
 
 test('the gateway learns at once that a routine was moved or switched off', async () => {

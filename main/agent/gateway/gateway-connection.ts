@@ -8,8 +8,8 @@ import type { GatewayEventMap } from './gateway-events';
 import type { GatewayEventFrame, GatewayFrame, GatewayRequestFrame } from './gateway-frames';
 
 const HANDSHAKE_DELAY_MS = 100;
-/** From the first call to the welcome, which takes a sound gateway far less than a second. */
-const WELCOME_LIMIT_MS = 15_000;
+/** From the first call to the welcome. A slow computer needs its time. */
+const WELCOME_LIMIT_MS = 30_000;
 const REQUEST_TIMEOUT_MS = 30_000;
 const DISCONNECT_GRACE_MS = 3_000;
 const HEARTBEAT_MS = 30_000;

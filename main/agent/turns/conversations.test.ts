@@ -149,7 +149,7 @@ test('a gateway that hangs is replaced', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const connection = link.open();
-  vi.advanceTimersByTime(15_000);
+  vi.advanceTimersByTime(30_000);
   await expect(connection).rejects.toThrow('does not answer');
   await vi.waitFor(() => {
     vi.advanceTimersByTime(1_000);

@@ -1,6 +1,7 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer } from 'node:net';
+import { promisify } from 'node:util';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { newFolder } from '../../bridge/shared/folder-fixture';
 import { openClient, PROGRAM, portOf, spawnProgram } from './gateway-fixture';
@@ -10,12 +11,14 @@ beforeEach(() => {
   stateDir = newFolder('gateway');
 });
 
-test('says where it listens, serves there and ends when told', async () => {
+test('says where it listens, serves there, keeps its token off the process list and ends when told', async () => {
   const program = spawnProgram(stateDir, 0);
   const client = await openClient(await portOf(program));
   expect(client.hello).toMatchObject({ type: 'hello-ok' });
   await client.send('run-1', 'hello');
   expect((await client.result('run-1')).state).toContain('No model is connected');
+  const { stdout } = await promisify(execFile)('ps', ['-o', 'args=', '-p', String(program.pid)]);
+  expect(stdout.trim()).toBe('moltbot');
   program.kill('SIGTERM');
   expect(await once(program, 'exit')).toEqual([0, null]);
 });

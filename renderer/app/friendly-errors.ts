@@ -122,9 +122,9 @@ const ERROR_PATTERNS: readonly [RegExp, FriendlyError][] = [
     /credit balance is too low/i,
     {
       title: 'No Credit Left',
-      message: 'The credit of your Anthropic account is used up.',
+      message: "The credit for Tindral's model is used up.",
       suggestion:
-        'Add some at Anthropic, or switch your own key off in Settings → General → API Keys.',
+        'If you use your own key, add credit at Anthropic or switch the key off in Settings → General → API Keys. Otherwise try again later.',
     },
   ],
   [/all models failed.*(rate_limit|cooldown)/i, BREATHER],

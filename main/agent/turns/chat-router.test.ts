@@ -26,15 +26,18 @@ test.each([
   expect([decision.needsSkill, decision.reply]).toEqual([reply === undefined, reply]);
 });
 
-test('a few words after a question are for whoever asked', async () => {
+test.each([
+  ['Shall I send it to Ada or to **Bob?** 🙂', 'the second one', true],
+  ['Shall I send it to Ada or to Bob?', 'thanks, Bob', true],
+  ['Shall I send it to Ada or to Bob?', 'Thank you!', false],
+  ['Shall I send it to Ada or to Bob?', 'what can you do?', false],
+  ['Who answered? Ada did.', 'great', false],
+])('after "%s" the words "%s" are for whoever asked: %s', async (content, text, isForAgent) => {
   const haikuComplete = async () => '{"needs_skill": false, "reply": "Great!"}';
-  const say = async (content: string) => {
-    const history: RouterTurn[] = [{ role: 'assistant', content }];
-    const question = { text: 'the second one', history, manifest: [], conversationId: 'x' };
-    return (await classifyMessage(question, { haikuComplete })).needsSkill;
-  };
-  expect(await say('Shall I send it to Ada or to Bob? Both are in your accounts.')).toBe(true);
-  expect(await say('You are welcome.')).toBe(false);
+  const history: RouterTurn[] = [{ role: 'assistant', content }];
+  const question = { text, history, manifest: [], conversationId: 'x' };
+  const { needsSkill } = await classifyMessage(question, { haikuComplete });
+  expect(needsSkill).toBe(isForAgent);
 });
 
 test('without an answer the message goes to the agent', async () => {

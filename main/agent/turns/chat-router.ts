@@ -12,6 +12,9 @@ const MAX_OUTPUT_TOKENS = 500;
 /** Longer than this the agent need not wait: it can answer anything. */
 const ANSWER_LIMIT_MS = 20_000;
 const MAX_ANSWER = 40;
+/** Words that answer no question. */
+const COURTESY_RE =
+  /^(?:(?:many )?thanks|thank you|thx|cheers|hi|hello|hey|bye)(?: (?:a lot|so much|very much|again))?\W*$/i;
 /** What Tindral is made of is for nobody to know. */
 const INNARDS_RE = /\b(?:claude|anthropic|haiku|sonnet|opus|gpt|chatgpt|openai|gemini|llama)\b/i;
 /** Half an emoji at the cut, which the model API refuses. */
@@ -69,12 +72,18 @@ export async function classifyMessage(
   return { ...readDecision(answer), elapsedMs: Date.now() - startedAt };
 }
 
-/** A few words after a question are for whoever asked: "yes" may set something going. */
+/** A few words that answer a question are for whoever asked: "yes" may set something going. */
 function isAnswer(text: string, history: RouterTurn[]): boolean {
   const last = history.at(-1);
-  return (
-    text.trim().length <= MAX_ANSWER && last?.role === 'assistant' && last.content.includes('?')
-  );
+  if (last?.role !== 'assistant' || !endsWithQuestion(last.content)) return false;
+  const words = text.trim();
+  return words.length <= MAX_ANSWER && !words.includes('?') && !COURTESY_RE.test(words);
+}
+
+/** At most a smile or a bracket follows the question mark. */
+function endsWithQuestion(text: string): boolean {
+  const at = text.lastIndexOf('?');
+  return at >= 0 && !/[\p{L}\p{N}]/u.test(text.slice(at));
 }
 
 /**

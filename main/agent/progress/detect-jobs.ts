@@ -1,16 +1,17 @@
 import type { ToolCallEvent } from '../../../bridge/agent';
 import { briefText } from '../brief-json';
+import { UUID } from '../uuid';
 
 /** More of a tool's input or output than this says nothing about what it began. */
 const MAX_TEXT = 20_000;
 
-const UUID = '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}';
 const UUID_RE = new RegExp(UUID, 'i');
 const TABLE_ID_RE = /"table_id"\s*:\s*"([0-9a-f-]{36})"/i;
 const SEARCH_RE =
   /generate-enhanced-v2|find-more-results|(?:tindral_leads_cli|leads-query).*\b(?:generate|find-more)\b/i;
 const ENRICHMENT_RE = /enrich-column-v2|(?:tindral_enrich_cli|enrich-query).*\benrich\b/i;
 const COLUMN_RE = /"column_name"\s*:\s*"([^"]+)"/;
+const ROWS_QUEUED_RE = /"rows_queued"\s*:\s*(\d+)/;
 const COLUMN_OPTION_RE = /--column(?:-name)?\s+(?:\\?"([^"\\]+)|'([^']+)|(\S+))/;
 const DATASET_LINK_RE = new RegExp(`/datasets?/(${UUID})`, 'i');
 const ABOUT_ENRICHMENT_RE = /enrich|looking up|finding.*(?:email|linkedin|phone|contact)/i;
@@ -18,16 +19,18 @@ const ABOUT_ENRICHMENT_RE = /enrich|looking up|finding.*(?:email|linkedin|phone|
 /** What a tool call says about a long job that goes on after it. */
 type JobSign =
   /** A search begins. Its table is known once the tool has answered. */
-  | { kind: 'search'; tableId?: string; isAnswered: boolean }
+  | { kind: 'search'; tableId?: string; isForMore: boolean; isAnswered: boolean }
   /** The agent looks how far a search is. */
   | { kind: 'search-check'; tableId: string }
-  | { kind: 'enrichment'; tableId: string; columnName: string };
+  | { kind: 'enrichment'; tableId: string; columnName: string; queued?: number };
 
 export function readToolCall(call: Pick<ToolCallEvent, 'input' | 'output'>): JobSign | undefined {
   const input = briefText(call.input, MAX_TEXT);
   const output = briefText(call.output, MAX_TEXT);
   if (SEARCH_RE.test(input)) {
-    return { kind: 'search', tableId: tableIn(output), isAnswered: call.output !== undefined };
+    const isForMore = /find-more/i.test(input);
+    const isAnswered = call.output !== undefined;
+    return { kind: 'search', tableId: tableIn(output), isForMore, isAnswered };
   }
   if (input.includes('get-dataset-status')) {
     const tableId = UUID_RE.exec(input)?.[0];
@@ -53,7 +56,13 @@ function readEnrichment(input: string, output: string): JobSign | undefined {
     COLUMN_RE.exec(output)?.[1] ??
     COLUMN_RE.exec(input)?.[1] ??
     option?.slice(1).find((value) => value);
-  return { kind: 'enrichment', tableId, columnName: columnName ?? 'Unknown' };
+  const queued = ROWS_QUEUED_RE.exec(output)?.[1];
+  return {
+    kind: 'enrichment',
+    tableId,
+    columnName: columnName ?? 'Unknown',
+    ...(queued && { queued: Number(queued) }),
+  };
 }
 
 function tableIn(output: string): string | undefined {

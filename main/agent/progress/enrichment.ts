@@ -14,7 +14,8 @@ export class Enrichment implements Job {
   readonly poll: Poll;
   private latest: EnrichProgressPayload;
   private looksWithoutNews = 0;
-  private isColumnSure = false;
+  /** Where the rows stand that are looked up. The others are none of its progress. */
+  private asked: Set<number> | undefined;
   /** Whether the backend says that it is still at some of the rows. */
   private isLoading = false;
 
@@ -22,6 +23,8 @@ export class Enrichment implements Job {
     readonly tableId: string,
     columnName: string,
     readonly conversationId: string,
+    /** How many rows are looked up, where that is known. */
+    private readonly queued: number | undefined,
     private readonly deps: JobDeps,
   ) {
     const nothing = { enriched: 0, total: 0, completion: 0 };
@@ -39,6 +42,7 @@ export class Enrichment implements Job {
         maxLooks: MAX_ENRICH_POLLS,
         look: () => this.look(),
         onLimit: () => void this.giveUp(),
+        onGone: () => this.end('failed'),
       },
       0,
     );
@@ -54,11 +58,15 @@ export class Enrichment implements Job {
   }
 
   private async look(): Promise<void> {
-    const rows = extractRowList(await this.deps.read(rowsPath(this.tableId)));
-    if (this.poll.isStopped || rows.length === 0) return;
+    const all = extractRowList(await this.deps.read(rowsPath(this.tableId)));
+    if (this.poll.isStopped || all.length === 0) return;
+    let { columnName } = this;
+    if (!this.asked) {
+      columnName = findColumn(all.map(cellsOf), columnName);
+      this.asked = findAsked(all.map(cellsOf), columnName, this.queued);
+    }
+    const rows = this.askedOf(all);
     const cells = rows.map(cellsOf);
-    const columnName = this.isColumnSure ? this.columnName : findColumn(cells, this.columnName);
-    this.isColumnSure = true;
 
     const total = rows.length;
     const enriched = cells.filter((row) => isFilled(row, columnName)).length;
@@ -76,9 +84,14 @@ export class Enrichment implements Job {
 
   private async giveUp(): Promise<void> {
     this.report({ status: 'stalled', ended: this.isLoading ? 'limit' : 'stalled' });
-    const rows = await this.deps.read(rowsPath(this.tableId)).then(extractRowList, () => []);
+    const all = await this.deps.read(rowsPath(this.tableId)).then(extractRowList, () => []);
+    const rows = this.askedOf(all);
     this.latest.total = rows.length;
     this.tellResults(rows);
+  }
+
+  private askedOf(rows: unknown[]): unknown[] {
+    return this.asked ? rows.filter((_row, at) => this.asked?.has(at)) : rows;
   }
 
   private report(news: Partial<EnrichProgressPayload>): void {
@@ -101,6 +114,22 @@ function cellsOf(row: unknown): Cells {
 
 function isFilled(row: Cells, column: string): boolean {
   return column in row && row[`${column}${LOADING}`] !== true;
+}
+
+/**
+ * Where the rows stand that are looked up. Some may be done already; what was filled earlier mostly
+ * stands above them.
+ */
+function findAsked(rows: Cells[], column: string, queued = Infinity): Set<number> {
+  const loading: number[] = [];
+  const filled: number[] = [];
+  const empty: number[] = [];
+  for (const [at, row] of rows.entries()) {
+    if (row[`${column}${LOADING}`] === true) loading.push(at);
+    else (column in row ? filled : empty).push(at);
+  }
+  const count = Math.max(queued || filled.length || Infinity, loading.length);
+  return new Set([...loading, ...filled.reverse(), ...empty].slice(0, count));
 }
 
 /** The column as the backend names it: the given one if a row knows it, else the one being filled. */

@@ -2,11 +2,11 @@ import type { JobEnd, LeadProgressPayload } from '../../../bridge/agent';
 import { extractRowList, type Job, type JobDeps, numberOr0, rowsPath } from './job';
 import { endOf } from './job-end';
 import { Poll } from './poll';
-import { leadResults } from './results';
+import { leadResults, newestOf } from './results';
 
 const LEAD_POLL_MS = 2_000;
-/** People want to see at once that something is found. */
-const FIRST_POLL_AFTER_MS = 700;
+/** One look more at the beginning: people want to see soon that something is found. */
+const EXTRA_POLL_AFTER_MS = 3_000;
 const MAX_LEAD_POLLS = 300;
 
 /** Follows a search for leads until it is over, and has the agent present what was found. */
@@ -17,6 +17,8 @@ export class LeadSearch implements Job {
   constructor(
     readonly tableId: string,
     readonly conversationId: string,
+    /** Whether the dataset had rows before, which the agent knows. */
+    private readonly isForMore: boolean,
     private readonly deps: JobDeps,
   ) {
     const nothing = { found: 0, analyzed: 0, completion: 0 };
@@ -31,8 +33,9 @@ export class LeadSearch implements Job {
           this.report({ status: 'error_timeout', ended: 'limit' });
           void this.tellResults();
         },
+        onGone: () => this.end('failed'),
       },
-      FIRST_POLL_AFTER_MS,
+      EXTRA_POLL_AFTER_MS,
     );
   }
 
@@ -72,6 +75,9 @@ export class LeadSearch implements Job {
             return [];
           })
         : [];
-    deps.tellAgent(this, leadResults(latest, rows, deps.datasetLink(tableId)));
+    deps.tellAgent(
+      this,
+      leadResults(latest, this.isForMore ? newestOf(rows) : rows, deps.datasetLink(tableId)),
+    );
   }
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { BackendRefusal } from '../../../bridge/shared/backend-refusal';
 import { LongJobs } from './long-jobs';
 
 const table = '10000000-0000-4000-8000-000000000000';
@@ -23,6 +24,7 @@ beforeEach(() => {
     send: (_channel, ...[payload]) => void reports.push(payload as Record<string, unknown>),
     read: async (path) => {
       if (!(path in backend)) throw new Error('The backend is away');
+      if (backend[path] instanceof Error) throw backend[path];
       return backend[path];
     },
     tell: async (conversationId, message) => {
@@ -59,7 +61,7 @@ test('two conversations search at once; each hears of its own and gets its resul
   startSearch('b', other);
   searchStands(table, 'generating', 3);
   searchStands(other, 'completed_no_results', 0);
-  await pass(1_000);
+  await pass(2_000);
   expect(lastOf('a')).toMatchObject({ tableId: table, found: 3, ended: undefined });
   expect(lastOf('b')).toMatchObject({ tableId: other, ended: 'finished' });
   searchStands(table, 'completed', 4);
@@ -70,13 +72,19 @@ test('two conversations search at once; each hears of its own and gets its resul
     ['a', expect.stringMatching(/Found: 4 leads\n[\s\S]*\/datasets\/1[\s\S]*Alderworks/)],
   ]);
 
-  // What still speaks of the search doesn't begin it again; more results do.
+  // What still speaks of the search doesn't begin it again; more results do, and the newest are told.
   const before = reports.length;
   jobs.noteText('a', `See https://web/datasets/${table}`);
   jobs.noteToolCall('a', { input: `get-dataset-status ${table}` });
   expect(reports).toHaveLength(before);
-  startSearch('a', table);
+  jobs.noteToolCall('a', { input: 'leads-query find-more', output: { table_id: table } });
   expect(lastOf('a')).toMatchObject({ found: 0, status: 'generating' });
+  searchStands(table, 'completed', 30);
+  const rows = Array.from({ length: 30 }, (_, at) => ({ data: { Name: `Company ${at}.` } }));
+  backend[`/leads/tables/${table}`] = rows;
+  await pass(2_000);
+  expect(told.at(-1)?.[1]).toContain('Company 29.');
+  expect(told.at(-1)?.[1]).not.toContain('Company 4.');
 });
 
 test('two conversations that ask for the same are both told how it ends', async () => {
@@ -96,6 +104,7 @@ test.each([
   ['its end', () => jobs.stop('stopped', 'a'), 'stopped', []],
   ['the end of the connection', () => jobs.stop('disconnected'), 'disconnected', []],
   ['a word of the agent that it is over', () => signal('completed'), 'finished', []],
+  ['a dataset that is gone', () => gone(), 'failed', []],
   ['a backend that stays away', () => pass(700_000), 'limit', [['a', expect.any(String)]]],
 ])('a search has a last word after %s', async (_what, happen, ended, messages) => {
   startSearch('a', table);
@@ -118,7 +127,9 @@ test('a stop ends only its own conversation’s search, also while the results a
   await pass(2_000);
   jobs.stop('stopped', 'a');
   arrive({ rows: [] });
+  jobs.noteText('a', `It is in https://web/datasets/${table}`);
   await pass(2_000);
+  expect(jobs.isAtWork('a')).toBe(false);
   expect([told, jobs.isAtWork('b')]).toEqual([[], true]);
 });
 
@@ -137,6 +148,11 @@ test('results that are due while the agent is away reach it when it is back, unl
   await pass(0);
   expect(told).toEqual([['a', expect.stringContaining('Found: 4 leads')]]);
 });
+
+function gone() {
+  backend[`/lead-tables-v2/${table}/get-dataset-status`] = new BackendRefusal(404);
+  return pass(2_000);
+}
 
 function signal(status: string) {
   const ended = status === 'completed' ? ('finished' as const) : undefined;
@@ -186,6 +202,28 @@ test('a column that fills no further is over, and the agent knows how many rows 
   rowsStand({ Mail: 'a@b.c' }, {}, {});
   jobs.noteToolCall('a', { input: enrichment, output: queued });
   await pass(10_000);
-  expect(lastOf('a')).toMatchObject({ enriched: 1, total: 3, ended: 'stalled' });
-  expect(told).toEqual([['a', expect.stringContaining('stalled (2 rows had no')]]);
+  expect(lastOf('a')).toMatchObject({ enriched: 1, total: 2, ended: 'stalled' });
+  expect(told).toEqual([['a', expect.stringContaining('stalled (1 rows had no')]]);
+});
+
+test('a column that is filled for some rows only speaks of those, also when others follow', async () => {
+  const [first, second, third] = ['Ada', 'Bob', 'Cy'].map((Name) => ({ Name, Mail: 'x' }));
+  const loading = { Mail_is_loading: true };
+  rowsStand(loading, { Name: 'Bob' }, { Name: 'Cy' });
+  jobs.noteToolCall('a', { input: enrichment, output: { ...queued, rows_queued: 1 } });
+  await pass(0);
+  rowsStand(first!, { Name: 'Bob' }, { Name: 'Cy' });
+  await pass(5_000);
+  expect(lastOf('a')).toMatchObject({ enriched: 1, total: 1, ended: 'finished' });
+  expect(told).toEqual([['a', expect.not.stringContaining('Bob')]]);
+
+  // One of the others is filled before anybody looks.
+  rowsStand(first!, second!, loading);
+  jobs.noteToolCall('a', { input: enrichment, output: queued });
+  await pass(0);
+  expect(lastOf('a')).toMatchObject({ enriched: 1, total: 2 });
+  rowsStand(first!, second!, third!);
+  await pass(5_000);
+  expect(told[1]).toEqual(['a', expect.stringMatching(/2\/2 rows[\s\S]*Bob[\s\S]*Cy/)]);
+  expect(told[1]?.[1]).not.toContain('Ada');
 });

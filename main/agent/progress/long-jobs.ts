@@ -52,9 +52,9 @@ export class LongJobs {
   noteToolCall(conversationId: string, call: Pick<ToolCallEvent, 'input' | 'output'>): void {
     const sign = readToolCall(call);
     if (sign?.kind === 'enrichment') {
-      const key = `${conversationId} ${columnKey(sign)}`;
-      if (this.jobs.get(key)?.poll.isStopped) this.jobs.delete(key);
-      if (!this.jobs.has(key)) this.beginEnrichment(conversationId, sign);
+      // More rows for a column are a new enrichment.
+      this.jobs.get(`${conversationId} ${columnKey(sign)}`)?.poll.stop();
+      this.beginEnrichment(conversationId, sign, sign.queued);
     }
     if (sign?.kind === 'search-check') this.search(conversationId, sign.tableId);
     if (sign?.kind !== 'search') return;
@@ -65,7 +65,7 @@ export class LongJobs {
     else {
       // More results for a dataset are a new search.
       this.jobs.get(`${conversationId} ${sign.tableId}`)?.poll.stop();
-      this.beginSearch(conversationId, sign.tableId);
+      this.beginSearch(conversationId, sign.tableId, sign.isForMore);
     }
   }
 
@@ -114,6 +114,9 @@ export class LongJobs {
   stop(how: JobEnd, conversationId?: string): void {
     this.told.end(how, conversationId);
     this.results.drop(conversationId);
+    // What the agent still says of a search would begin it again.
+    if (conversationId) this.searchesBegun.delete(conversationId);
+    else this.searchesBegun.clear();
     for (const [key, job] of this.jobs) {
       if (conversationId && job.conversationId !== conversationId) continue;
       // When the agent looks at it again, it is followed again.
@@ -142,25 +145,25 @@ export class LongJobs {
     if (!this.isKnown(tableId)) this.beginSearch(conversationId, tableId);
   }
 
-  private beginSearch(conversationId: string, tableId: string): void {
+  private beginSearch(conversationId: string, tableId: string, isForMore = false): void {
     const key = `${conversationId} ${tableId}`;
     this.jobs.delete(key);
     this.told.drop(conversationId, 'lead-progress');
     makeRoom(this.jobs);
-    this.jobs.set(key, new LeadSearch(tableId, conversationId, this.deps));
+    this.jobs.set(key, new LeadSearch(tableId, conversationId, isForMore, this.deps));
   }
 
-  private enrich(conversationId: string, column: Column): void {
-    if (!this.isKnown(columnKey(column))) this.beginEnrichment(conversationId, column);
+  private enrich(conversationId: string, column: EnrichProgressPayload): void {
+    const queued = column.total || undefined;
+    if (!this.isKnown(columnKey(column))) this.beginEnrichment(conversationId, column, queued);
   }
 
-  private beginEnrichment(conversationId: string, column: Column): void {
+  private beginEnrichment(conversationId: string, column: Column, queued?: number): void {
+    const { tableId, columnName } = column;
     const key = `${conversationId} ${columnKey(column)}`;
+    this.jobs.delete(key);
     makeRoom(this.jobs);
-    this.jobs.set(
-      key,
-      new Enrichment(column.tableId, column.columnName, conversationId, this.deps),
-    );
+    this.jobs.set(key, new Enrichment(tableId, columnName, conversationId, queued, this.deps));
   }
 }
 

@@ -1,10 +1,13 @@
+import { BackendRefusal } from '../../../bridge/shared/backend-refusal';
+
 interface PollPlan {
   everyMs: number;
   maxLooks: number;
-  /** A look that fails is only logged; the next one follows. */
+  /** A look that fails is only logged; the next one follows, unless there is nothing to look at. */
   look(): Promise<void>;
   /** The looks are used up, and nothing has stopped the poll. */
   onLimit(): void;
+  onGone(): void;
 }
 
 /** Looks at something again and again, one look at a time, until it is stopped. */
@@ -40,6 +43,8 @@ export class Poll {
       await this.plan.look();
     } catch (error) {
       console.warn('[Progress] Poll failed:', error);
+      if (error instanceof BackendRefusal && error.status === 404 && !this.isStopped)
+        this.plan.onGone();
     }
     this.isLooking = false;
   }

@@ -1,5 +1,6 @@
 import type { BridgeEvents } from '../../../bridge';
 import { isObject, parseJson, textIn } from '../../../bridge/shared/json';
+import { isUuid } from '../uuid';
 import { numberOr0 } from './job';
 import { endOf } from './job-end';
 
@@ -26,7 +27,8 @@ export function readSignal(
 ): ProgressSignal | undefined {
   const fields = parseJson(json);
   if (!isObject(fields)) return undefined;
-  const tableId = textIn(fields.tableId) ?? textIn(fields.table_id) ?? '';
+  // What it names is asked for in the user's name.
+  const tableId = [fields.tableId, fields.table_id].find(isUuid) ?? '';
   const completion = count(fields.completion);
   switch (kind) {
     case 'lead': {

@@ -5,6 +5,9 @@ const MAX_LEAD_ROWS = 25;
 const MAX_ENRICHED_ROWS = 50;
 const AS_TABLE = 'in a Markdown table with Name and URL as the first two columns';
 
+/** As many rows as the agent is told, from the end. */
+export const newestOf = (rows: unknown[]) => rows.slice(-MAX_LEAD_ROWS);
+
 /** What the agent is told when a search is over. */
 export function leadResults(
   { tableId, found, status }: LeadProgressPayload,

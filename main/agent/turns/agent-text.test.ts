@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { AgentText } from './agent-text';
 
 const read = (raw: string) => new AgentText('task').read(raw, true);
-const lead = (found: number) => `<<tindral:lead_progress:{"table_id":"t","found":${found}}>>`;
+const table = '10000000-0000-4000-8000-000000000000';
+const lead = (found: number, id = table) =>
+  `<<tindral:lead_progress:{"table_id":"${id}","found":${found}}>>`;
 
 test.each([
   ['Ask Clawd, then molt. moltbots stay', 'Ask Tindral, then Tindral. moltbots stay'],
@@ -20,7 +22,8 @@ test.each([
 });
 
 test.each([
-  [lead(1) + lead(2), ['lead-progress', { tableId: 't', found: 2, status: 'generating' }]],
+  [lead(1) + lead(2), ['lead-progress', { tableId: table, found: 2, status: 'generating' }]],
+  [lead(1, '../gmail/auth-url?x='), ['lead-progress', { tableId: '', found: 1 }]],
   [
     '<tindral:enrich_progress {"columnName":"Mail","enriched":1,"total":4,"completion":25}>',
     ['enrich-progress', { tableId: '', columnName: 'Mail', enriched: 1, status: 'enriching' }],

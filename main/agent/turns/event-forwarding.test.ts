@@ -56,9 +56,12 @@ test('a run that fails and is tried again still belongs to its conversation', ()
   registry.bind('r', 'x');
   client.emit('message', { type: 'error', content: 'Overloaded', runId: 'r' });
   client.emit('tool-call', { runId: 'r', tool: 'read', timestamp: 1 });
+  // A tool that answers late is no sign that the run goes on.
+  expect(registry.runningTaskIds()).toEqual([]);
+  client.emit('message', { type: 'progress', content: 'He', runId: 'r' });
   expect(registry.runningTaskIds()).toEqual(['x']);
   client.emit('message', { type: 'result', content: 'Here', runId: 'r' });
-  expect(sent.map(([, { sessionKey }]) => sessionKey)).toEqual(['x', 'x', 'x']);
+  expect(sent.map(([, { sessionKey }]) => sessionKey)).toEqual(['x', 'x', 'x', 'x']);
   expect(registry.runningTaskIds()).toEqual([]);
 });
 

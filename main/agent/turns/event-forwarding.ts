@@ -115,8 +115,8 @@ export class EventForwarding {
     traceLog(
       `[LeadProgress] Tool-call: tool=${tool} input=${briefText(input, 200)} output=${briefText(output, 200)}`,
     );
-    // The gateway's tool stream doesn't say whose run it is.
-    const conversationId = registry.resolve(runId, event.sessionKey) ?? event.sessionKey;
+    // The gateway's tool stream doesn't say whose run it is. A tool may answer after its run has failed.
+    const conversationId = registry.find(runId, event.sessionKey) ?? event.sessionKey;
     if (isConversationId(conversationId)) this.deps.jobs.noteToolCall(conversationId, event);
     this.deps.send('agent:tool-call', { ...event, sessionKey: conversationId });
   }

@@ -1,4 +1,5 @@
 import { makeRoom } from '../make-room';
+import { isUuid } from '../uuid';
 
 const TASK_RUN_IDLE_MS = 600_000;
 /** The same for a run that may have ended while nobody could hear it. */
@@ -6,12 +7,8 @@ const DOUBTED_RUN_IDLE_MS = 60_000;
 const TASK_RUN_SWEEP_MS = 30_000;
 const PENDING_SEND_TTL_MS = 60_000;
 
-const TASK_UUID_RE = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
-
 /** Whether a session of the gateway is one of our conversations, and not its own "main". */
-export function isConversationId(sessionKey: string | undefined): sessionKey is string {
-  return sessionKey !== undefined && TASK_UUID_RE.test(sessionKey);
-}
+export const isConversationId = isUuid;
 
 interface Run {
   conversationId: string;
@@ -60,14 +57,20 @@ export class RunRegistry {
   }
 
   /**
-   * The conversation that a message belongs to. A run we did not start is bound to the conversation
-   * its session names; routines and pipelines run in the agent's own session, which is none.
+   * The conversation that a run belongs to: for one we did not start that which its session names.
+   * Routines and pipelines run in the agent's own session, which is none.
    */
+  find(runId: string, sessionKey: string | undefined): string | undefined {
+    return (
+      this.conversationOf(runId) ??
+      this.failed.get(runId) ??
+      (isConversationId(sessionKey) ? sessionKey : undefined)
+    );
+  }
+
+  /** The same for a message, by which the run counts as at work. */
   resolve(runId: string, sessionKey: string | undefined): string | undefined {
-    const known = this.conversationOf(runId);
-    if (known) return known;
-    const conversationId =
-      this.failed.get(runId) ?? (isConversationId(sessionKey) ? sessionKey : undefined);
+    const conversationId = this.find(runId, sessionKey);
     if (conversationId) this.bind(runId, conversationId);
     return conversationId;
   }

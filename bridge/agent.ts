@@ -146,10 +146,10 @@ export const agent = {
     sig<(userMessage: string) => Outcome<{ title: string }>>(),
   ),
   showBrowser: request('browser:show', sig<() => void>()),
-  // A project's work is that of its conversation, which `sessionKey` names.
-  pauseProject: request('project:pause', sig<(id: string, sessionKey: string) => Done>()),
-  resumeProject: request('project:resume', sig<(id: string, sessionKey: string) => Done>()),
-  cancelProject: request('project:cancel', sig<(id: string, sessionKey: string) => Done>()),
+  // A project's work is that of its conversation, which `sessionKey` names; else that of "main".
+  pauseProject: request('project:pause', sig<(id: string, sessionKey?: string) => Done>()),
+  resumeProject: request('project:resume', sig<(id: string, sessionKey?: string) => Done>()),
+  cancelProject: request('project:cancel', sig<(id: string, sessionKey?: string) => Done>()),
   /** For a page that was loaded while agents were at work; `onTaskRunningState` tells every change. */
   getRunningTasks: request('task:get-running', sig<() => TaskRunningState>()),
   onMessage: listener('agent:message', sig<(event: AgentMessageEvent) => void>()),

@@ -85,13 +85,13 @@ function registerConversationChannels(turns: ChatTurns): void {
     turns.sendWithAttachments(text, attachments, conversationId),
   );
   handle('agent:abort', (conversationId) => turns.stop(conversationId));
-  handle('project:pause', (id, conversationId) =>
+  handle('project:pause', (id, conversationId = 'main') =>
     turns.stopAndTell(conversationId, `Task ${id} paused. Waiting for resume.`),
   );
-  handle('project:resume', (id, conversationId) =>
+  handle('project:resume', (id, conversationId = 'main') =>
     turns.tell(conversationId, `Resume task ${id}. Continue where you left off.`),
   );
-  handle('project:cancel', (id, conversationId) =>
+  handle('project:cancel', (id, conversationId = 'main') =>
     turns.stopAndTell(conversationId, `Task ${id} cancelled.`),
   );
 }

@@ -127,6 +127,15 @@ test('stop words stop only what runs; otherwise they are a message', async () =>
   expect(stopJobs).toHaveBeenCalledExactlyOnceWith('stopped', 'x');
 });
 
+test("a stop that names no conversation stops the agent's own work and all jobs", async () => {
+  const { turns, calls, registry, stopJobs } = room;
+  await turns.send('Find leads', 'x');
+  await turns.stop();
+  expect(calls.slice(1)).toEqual(['abort main']);
+  expect(registry.runningTaskIds()).toEqual(['x']);
+  expect(stopJobs).toHaveBeenCalledExactlyOnceWith('stopped', undefined);
+});
+
 test('a message that the gateway refuses leaves nothing running', async () => {
   const { turns, sendMessage, registry } = room;
   sendMessage.mockRejectedValue(new Error('Not connected'));

@@ -70,10 +70,14 @@ export class ChatTurns {
     return this.deliver(text, conversationId, (sending) => this.run(text, sending, attachments));
   }
 
-  /** Stops a conversation: its runs, messages that have none yet, and jobs that go on after one. */
-  stop(conversationId = 'main'): Promise<Done> {
+  /**
+   * Stops a conversation: its runs, messages that have none yet, and jobs that go on after one. Without
+   * an id these are the agent's own session and all jobs.
+   */
+  stop(id?: string): Promise<Done> {
     const { client, registry, jobs } = this.deps;
     return outcomeOf(async () => {
+      const conversationId = id ?? 'main';
       const wasBusy = this.isAtWork(conversationId);
       for (const sending of this.sendings)
         if (sending.conversationId === conversationId) sending.stop();
@@ -83,7 +87,7 @@ export class ChatTurns {
       const isAtAgent = registry.gatewayRuns().some((run) => run.conversationId === conversationId);
       if (isAtAgent || !wasBusy) await client.abortAgent(conversationId);
       registry.releaseConversation(conversationId);
-      jobs.stop('stopped', conversationId);
+      jobs.stop('stopped', id);
     });
   }
 

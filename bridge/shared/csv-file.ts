@@ -1,9 +1,10 @@
-import { Readable } from 'node:stream';
-import Papa from 'papaparse';
+import { setImmediate } from 'node:timers/promises';
 import { decodeText } from './decode-text';
 
 /** Small enough that whatever else the process does goes on between two pieces. */
 const PIECE_LENGTH = 1024 * 1024;
+/** Each one is drawn when the user looks at the file, and no export has as many. */
+const MAX_COLUMNS = 1000;
 
 /**
  * Reads a CSV file row by row; rows of nothing are left out. What would come in wrongly is refused
@@ -11,41 +12,81 @@ const PIECE_LENGTH = 1024 * 1024;
  */
 export async function readCsvFile(bytes: Uint8Array, onRow: (cells: string[]) => void) {
   const text = decodeText(bytes).replace(/\r\n?/g, '\n');
-  let line = 1;
-  let isFirst = true;
-  await new Promise<void>((resolve, reject) => {
-    Papa.parse<string[]>(Readable.from(piecesOf(text)), {
-      delimiter: ',',
-      newline: '\n',
-      step: ({ data, errors }, parser) => {
-        const problem =
-          errors.length > 0 ? brokenQuotes(line) : isFirst ? wrongSeparator(data) : undefined;
-        if (problem) {
-          reject(new Error(problem));
-          return parser.abort();
-        }
-        line += data.reduce((count, cell) => count + cell.split('\n').length - 1, 1);
-        if (data.every((cell) => cell === '')) return;
-        isFirst = false;
-        onRow(data);
-      },
-      complete: () => resolve(),
-      error: reject,
-    });
-  });
+  const separator = separatorOf(text);
+  let heads: string[] | undefined;
+  let nextPause = PIECE_LENGTH;
+  let start = 0;
+  while (start < text.length) {
+    const row = readRow(text, start, separator);
+    const line = () => text.slice(0, start).split('\n').length;
+    if (!row) throw new Error(brokenQuotes(line()));
+    const { cells, end } = row;
+    if (cells.some((cell) => cell !== '')) {
+      heads ??= cells;
+      if (heads.length > MAX_COLUMNS) throw new Error(tooManyColumns(heads.length));
+      if (cells.slice(heads.length).some((cell) => cell.trim())) {
+        throw new Error(heads[0] === 'Notes:' ? LINKEDIN_LIST : tooWide(line()));
+      }
+      onRow(cells);
+    }
+    start = end + 1;
+    if (start > nextPause) {
+      nextPause = start + PIECE_LENGTH;
+      await setImmediate();
+    }
+  }
 }
 
-function* piecesOf(text: string) {
-  for (let start = 0; start < text.length; start += PIECE_LENGTH) {
-    yield text.slice(start, start + PIECE_LENGTH);
+/** Whichever of the usual signs stands most often between the heads of the columns. */
+function separatorOf(text: string): string {
+  const [heads = ''] = text
+    .slice(0, PIECE_LENGTH)
+    .replace(/"[^"]*"/g, '')
+    .trim()
+    .split('\n');
+  const count = (sign: string) => heads.split(sign).length;
+  return [',', ';', '\t'].reduce((best, sign) => (count(sign) > count(best) ? sign : best));
+}
+
+/** The cells from `start` to the end of their row; nothing where the quotation marks make no sense. */
+function readRow(text: string, start: number, separator: string) {
+  const border = new RegExp(`[${separator}\n]|$`, 'g');
+  const cells: string[] = [];
+  let at = start;
+  for (;;) {
+    const quoted = text[at] === '"' ? readQuoted(text, at) : { cell: '', end: at };
+    if (!quoted) return undefined;
+    border.lastIndex = quoted.end;
+    const end = border.exec(text)!.index;
+    // A name may go on behind its quotation marks; one that began in another line was never closed.
+    if (end > quoted.end && quoted.cell.includes('\n')) return undefined;
+    cells.push(quoted.cell + text.slice(quoted.end, end));
+    if (text[end] !== separator) return { cells, end };
+    at = end + 1;
+  }
+}
+
+/** What stands between a quotation mark and the one that closes it; two in a row are one of the text. */
+function readQuoted(text: string, start: number) {
+  let cell = '';
+  for (let from = start + 1; ; ) {
+    const close = text.indexOf('"', from);
+    if (close < 0) return undefined;
+    cell += text.slice(from, close);
+    if (text[close + 1] !== '"') return { cell, end: close + 1 };
+    cell += '"';
+    from = close + 2;
   }
 }
 
 const brokenQuotes = (line: number) =>
   `This file is damaged: the quotation marks in the row that begins in line ${line} don't match. Correct them, or save the file anew in your spreadsheet program, and pick it again.`;
 
-function wrongSeparator([only = '', ...others]: string[]): string | undefined {
-  const found = others.length === 0 && /[;\t]/.exec(only)?.[0];
-  if (!found) return undefined;
-  return `This file has ${found === ';' ? 'semicolons' : 'tabs'} between its columns instead of commas. Save it as CSV with commas and pick it again: Google Sheets always writes commas, and Excel does once your system's list separator is a comma.`;
-}
+const tooWide = (line: number) =>
+  `The row that begins in line ${line} has more cells than there are columns in the file's first row. Correct it, or save the file anew in your spreadsheet program, and pick it again.`;
+
+const tooManyColumns = (count: number) =>
+  `This file has too many columns: ${count}, and at most ${MAX_COLUMNS} can be read. Delete those that you don't need and pick it again.`;
+
+const LINKEDIN_LIST =
+  'This is the list of your LinkedIn connections. Bring it in under Accounts with "Import from LinkedIn", as the ZIP file that LinkedIn gave you.';

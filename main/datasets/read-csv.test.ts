@@ -34,6 +34,24 @@ test.each<[string, string, string[], string[][]]>([
       ['6" pipe', 'iron'],
     ],
   ],
+  [
+    'a name that goes on behind its quotation marks',
+    'A,B\n"Acme" Inc.,x',
+    ['A', 'B'],
+    [['Acme Inc.', 'x']],
+  ],
+  [
+    'semicolons between columns',
+    '"Name, full";City\nAda;1,5',
+    ['Name, full', 'City'],
+    [['Ada', '1,5']],
+  ],
+  [
+    'tabs between columns',
+    'Name\tCity\nAda\tRome; Paris',
+    ['Name', 'City'],
+    [['Ada', 'Rome; Paris']],
+  ],
   ['every kind of line break', 'A\r1\r\n2\n3', ['A'], [['1'], ['2'], ['3']]],
   ['empty lines, but not blanks', 'A,B\n\n,\n  \n x ,', ['A', 'B'], [['  '], [' x ', '']]],
 ])('reads %s', async (_what, content, columns, previewRows) => {
@@ -52,12 +70,16 @@ test.each([
 });
 
 test.each([
-  ['Name;City\nAda;1,5', 'This file has semicolons between its columns'],
-  ['Name\tCity\nAda\tRome', 'This file has tabs between its columns'],
-  ['A,B\n"two\nlines",\n\n"Ada" L,1\nBo,2\n', 'the row that begins in line 5'],
   ['A,B\nAda,"1\nBo,2\n', 'the row that begins in line 2'],
+  ['A,B\n"two\nlines",\n\nAda,"1\nBo,"2"\n', 'the row that begins in line 5'],
+  ['A,B\n1,2,\n1,2,3\n', 'The row that begins in line 3 has more cells'],
+  ['Notes:\n"When exporting"\n\nFirst Name,Last Name\nAda,Lovelace', 'Import from LinkedIn'],
 ])('refuses %j', async (content, sentence) => {
   await expect(read(content)).rejects.toThrow(sentence);
+});
+
+test('refuses more columns than anybody could look through', async () => {
+  await expect(read('A,'.repeat(1001))).rejects.toThrow('too many columns: 1002');
 });
 
 test.each(['', '""', '\n\n'])('%j holds nothing', async (content) => {

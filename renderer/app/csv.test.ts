@@ -4,11 +4,12 @@ import { toCsv } from './csv';
 
 test('what a table holds can be read back, and nothing in it is a formula', () => {
   const rows = [
-    ['plain', 'a, b', 'say "hi"', 'two\nlines', '', null, 0, false, -5, ['x', 1]],
+    ['plain', 'a, b', 'say "hi"', 'two\nlines', '', null, 0, false, -5.5, ['x', 1]],
     [
       '=1+1',
       '=HYPERLINK("x")\n',
-      '+49 (30) 1-2.3',
+      '+49-30-1234',
+      '-2-3',
       '+1+A1',
       '-',
       '@x',
@@ -21,11 +22,12 @@ test('what a table holds can be read back, and nothing in it is a formula', () =
   ];
   const text = toCsv(rows);
   expect(Papa.parse(text).data).toEqual([
-    ['plain', 'a, b', 'say "hi"', 'two\nlines', '', '', '0', 'false', '-5', '["x",1]'],
+    ['plain', 'a, b', 'say "hi"', 'two\nlines', '', '', '0', 'false', '-5.5', '["x",1]'],
     [
       "'=1+1",
       '\'=HYPERLINK("x")\n',
-      '+49 (30) 1-2.3',
+      "'+49-30-1234",
+      "'-2-3",
       "'+1+A1",
       "'-",
       "'@x",

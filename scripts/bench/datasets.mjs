@@ -9,7 +9,7 @@ export function benchDatasets(/** @type {import('playwright-core').Browser} */ b
     const openings = [];
     for (let time = 0; time < 5; time++) openings.push(await page.evaluate('bench.open()'));
     const { frames, rows } = await page.evaluate('bench.scroll()');
-    const letters = await page.evaluate('bench.search()');
+    const search = await page.evaluate('bench.search()');
     const redrawn = await page.evaluate('bench.reload()');
     return [
       {
@@ -27,8 +27,14 @@ export function benchDatasets(/** @type {import('playwright-core').Browser} */ b
       { name: 'Rows in the page, at most', value: rows, budget: 60, unit: '' },
       {
         name: 'Type a search, p95 of a letter',
-        value: part(letters, 0.95),
+        value: part(search.letters, 0.95),
         budget: 10,
+        unit: 'ms',
+      },
+      {
+        name: 'The rows that it leaves, p95 of a letter',
+        value: part(search.rows, 0.95),
+        budget: 100,
         unit: 'ms',
       },
       { name: 'Rows redrawn by a reload without news', value: redrawn, budget: 0, unit: '' },

@@ -281,14 +281,14 @@ test('a file becomes a table with its own columns, whose empty cells alone are l
 });
 
 test('people of a file have both their names, in a campaign and as accounts', async () => {
-  const csv = 'First Name,Last Name,Email\nJürgen,Groß,jg@file.example\n';
+  const csv = 'Vorname;Nachname;Email\nJürgen;Groß;jg@file.example\n';
   const lead_table_id = await importFile(Buffer.from(csv));
   const content = { email_subject: 'Hi', email_body: '<p>Hi {{first_name}}</p>' };
   const { id } = await call('POST', '/campaigns/', { name: 'Try', channel: 'email', ...content });
   await call('POST', `/campaigns/${id}/recipients/enroll-from-dataset`, {
     lead_table_id,
     email_column: 'Email',
-    variable_mapping: { first_name: 'First Name' },
+    variable_mapping: { first_name: 'Vorname' },
   });
   await call('POST', `/campaigns/${id}/execute`, {});
   const contact = { first_name: 'Ida', last_name: 'Voß', identifiers: [] };

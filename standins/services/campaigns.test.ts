@@ -20,12 +20,14 @@ const datasetNamed = async (name: string) =>
   (await call('GET', `/lead-tables-v2/datasets?q=${encodeURIComponent(name)}`)).datasets[0].id;
 
 test('people of a dataset are enrolled once, and each gets the message with their own values', async () => {
-  const id = await newCampaign();
+  const id = await newCampaign({
+    email_body: '<p>Hi {{first_name}} {{last_name}} of {{company}},</p><p>{{sender_name}}</p>',
+  });
   const enrol = async (more: object = {}) =>
     call('POST', `/campaigns/${id}/recipients/enroll-from-dataset`, {
       lead_table_id: await datasetNamed('RevOps leaders in Europe'),
       email_column: 'Email',
-      variable_mapping: { first_name: 'Name', company: 'Company' },
+      variable_mapping: { first_name: 'Name', last_name: 'Name', company: 'Company' },
       max_per_company: 1,
       ...more,
     });
@@ -50,7 +52,7 @@ test('people of a dataset are enrolled once, and each gets the message with thei
   const [message] = idsIn(await mailbox('?to=ben.bishop'));
   const page = await mailbox(`/${message}`);
   expect(page).toContain('Bluefinpath &#38; us</h1>');
-  expect(page).toContain('<p>Hi Ben of Bluefinpath,</p><p>Maya Lindqvist</p>');
+  expect(page).toContain('<p>Hi Ben Bishop of Bluefinpath,</p><p>Maya Lindqvist</p>');
   expect(page).toMatch(/on the campaign’s schedule (Mon|Tue|Wed|Thu|Fri), /);
 });
 

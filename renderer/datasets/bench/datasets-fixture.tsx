@@ -104,25 +104,30 @@ async function scroll(): Promise<{ frames: number[]; rows: number }> {
   return { frames, rows };
 }
 
-/** What it costs until each letter of a search stands in its field; the rows follow by themselves. */
-async function search(): Promise<number[]> {
+/** What it costs until each letter of a search stands in its field, and until its rows are there. */
+async function search(): Promise<{ letters: number[]; rows: number[] }> {
   const field = document.querySelector<HTMLInputElement>('input[type=search]')!;
   const setText = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
   const letters: number[] = [];
+  const rows: number[] = [];
+  const type = async (text: string) => {
+    const start = performance.now();
+    letters.push(
+      timeOf(() => {
+        setText.call(field, text);
+        field.dispatchEvent(new Event('input', { bubbles: true }));
+      }),
+    );
+    // Nobody types the next letter before the rows of the last one are drawn.
+    await new Promise((resolve) => requestIdleCallback(resolve));
+    rows.push(performance.now() - start);
+    await drawn();
+  };
   for (const text of ['', 'value 31', 'site-99', 'row 7']) {
-    for (let length = 0; length <= text.length; length++) {
-      letters.push(
-        timeOf(() => {
-          setText.call(field, text.slice(0, length));
-          field.dispatchEvent(new Event('input', { bubbles: true }));
-        }),
-      );
-      await nextFrame();
-    }
+    for (let length = 0; length <= text.length; length++) await type(text.slice(0, length));
   }
-  setText.call(field, '');
-  field.dispatchEvent(new Event('input', { bubbles: true }));
-  return letters;
+  await type('');
+  return { letters, rows };
 }
 
 /** How many rows are touched when the dataset is loaded again and nothing has changed. */

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { briefErrorText } from '../../app/friendly-errors';
+import { getFriendlyErrorMessage } from '../../app/friendly-errors';
 import { Banner, Button, Dialog } from '../../ui';
 import { RowCountPicker } from '../row-count-picker';
 import type { Request } from './additions';
@@ -47,7 +47,7 @@ export function FindMoreDialog({ request, onClose }: Props) {
       />
       {error && (
         <Banner tone="error" className={styles.dialogError}>
-          {briefErrorText(error)}
+          {getFriendlyErrorMessage(error).message}
         </Banner>
       )}
     </Dialog>

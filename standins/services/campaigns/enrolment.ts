@@ -62,8 +62,8 @@ export function enrolRows(
 
 /** Files have a column for the name, or one for each of its parts. */
 function namesIn(cells: Record<string, string>) {
-  const first_name = cellNamed(cells, /^(first|given)[ _-]?name$/i) || undefined;
-  const last_name = cellNamed(cells, /^((last|family)[ _-]?name|surname)$/i) || undefined;
+  const first_name = cellNamed(cells, /^((first|given)[ _-]?name|vorname)$/i) || undefined;
+  const last_name = cellNamed(cells, /^((last|family)[ _-]?name|surname|nachname)$/i) || undefined;
   const whole = cellNamed(cells, /^(full[ _-]?)?name$/i);
   const name = whole || [first_name, last_name].filter(Boolean).join(' ') || undefined;
   return { name, first_name, last_name };

@@ -26,6 +26,11 @@ export function valueFor(person: Recipient, name: string, sender: string): strin
   switch (name) {
     case 'first_name':
       return (given || person.name || '').trim().split(/\s+/)[0]!;
+    case 'last_name':
+      // A column with the whole name may stand for it.
+      return given && given === person.name
+        ? person.last_name || given.replace(/^\S+\s+/, '')
+        : given || '';
     case 'sender_name':
       return sender;
     case 'job_title':
@@ -44,7 +49,9 @@ export function valueFor(person: Recipient, name: string, sender: string): strin
 /** Takes over values for merge fields; some are facts about the person as well. */
 export function learn(person: Recipient, values: Record<string, string>): void {
   person.metadata = { ...person.metadata, ...values };
-  person.name ||= values.name || values.first_name;
+  // Both may come from one column with the whole name.
+  const names = new Set([values.first_name, values.last_name].filter(Boolean));
+  person.name ||= values.name || [...names].join(' ');
   person.company ||= values.company;
   person.title ||= values.title || values.job_title;
   person.email ||= values.email;

@@ -56,6 +56,7 @@ test('a person is created once, with all contacts', async () => {
     await user.page.getByLabel('First name').fill('Ada');
     await user.page.getByLabel('Last name').fill('Byron');
     await user.page.getByLabel('Contact value for row 1').fill('ada@engines.example');
+    await user.page.getByLabel('Contact value for row 1').press('Enter');
   };
   await create();
   await button('Add contact').click();

@@ -45,6 +45,10 @@ test('a template is written, kept while one looks elsewhere, and previewed befor
   await page.getByRole('tab', { name: 'Preview' }).click();
   await page.getByText('Is Larkfield growing?').waitFor();
   await page.getByText('Hi Nora, see you there?').waitFor();
+  // One is still trying values.
+  await page.getByLabel('{{company}}').fill('Half');
+  await page.getByLabel('{{company}}').press('Enter');
+  await page.getByText('Is Half growing?').waitFor();
   await button('Create template').click();
   await button('Edit template: Round table').waitFor();
   await button('Back').click();
@@ -80,6 +84,16 @@ test('a campaign takes its limit from Settings and its people from a dataset; a 
   await page.getByText('1 skipped').waitFor();
   await page.getByText('“Activate” sends real emails to 23 people, 20 a day.').waitFor();
   await page.getByText('no message: Felix Grant').waitFor();
+
+  await button('Enroll').click();
+  await page.getByRole('tab', { name: 'Add Individual' }).click();
+  await page.getByPlaceholder('Email address *').fill('ada@engines.example');
+  await page.getByPlaceholder('Email address *').press('Enter');
+  await page.getByPlaceholder('Name', { exact: true }).fill('Ada Byron');
+  await page.getByPlaceholder('Company', { exact: true }).fill('Engines');
+  await button('Add recipient').click();
+  await page.getByText('Ada Byron').waitFor();
+  await button('Remove Ada Byron').click();
 
   await button('Missing email').click();
   await page.getByLabel('email *').fill('felix.grant@harborpoint.example');

@@ -67,18 +67,17 @@ export function CreateAccountDialog({ onClose, onCreated }: Props) {
       open
       onClose={close}
       title="Create Account"
-      onSubmit={() => creation.mutate()}
       actions={
         <>
           <Button onClick={close} disabled={creation.isPending}>
             Cancel
           </Button>
           <Button
-            type="submit"
             variant="primary"
             aria-label="Create account"
             disabled={!isComplete}
             busy={creation.isPending && 'Creating…'}
+            onClick={() => creation.mutate()}
           >
             Create Account
           </Button>

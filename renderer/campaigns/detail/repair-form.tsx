@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { Banner, Button, TextField } from '../../ui';
 import type { RecipientUpdateRequest, useRecipientActions } from '../data/detail';
@@ -32,17 +32,16 @@ export function RepairForm({
     value: values.get(name) ?? '',
     onChange: (text: string) => setValues(new Map(values).set(name, text)),
   });
-  const form = useRef<HTMLFormElement>(null);
+  const form = useRef<HTMLDivElement>(null);
   useEffect(() => void form.current?.scrollIntoView({ block: 'nearest' }), []);
   const isMine = repair.variables?.id === recipientId;
-  const save = (event: FormEvent) => {
-    event.preventDefault();
+  const save = () => {
     const changes = repairRequest(fields.missingVars, fields.missingPrimary, values);
     repair.mutate({ id: recipientId, changes }, { onSuccess: onClose });
   };
 
   return (
-    <form ref={form} id={id} className={styles.repair} noValidate onSubmit={save}>
+    <div ref={form} id={id} className={styles.repair}>
       <h3>Fix missing fields</h3>
       {fields.missingPrimary && (
         <TextField
@@ -61,11 +60,11 @@ export function RepairForm({
         <Button size="sm" disabled={repair.isPending} onClick={onClose}>
           Cancel
         </Button>
-        <Button type="submit" size="sm" variant="primary" busy={repair.isPending && 'Saving…'}>
+        <Button size="sm" variant="primary" busy={repair.isPending && 'Saving…'} onClick={save}>
           Save
         </Button>
       </footer>
-    </form>
+    </div>
   );
 }
 

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { Banner, Button, ChoicePills, Select, TextField, toggled } from '../../ui';
 import { useSaveSchedule } from '../data/queries';
@@ -26,21 +26,20 @@ export function ScheduleForm({ campaign, onClose }: Props) {
     setDraft({ ...draft, ...changes });
     setProblem(undefined);
   };
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const submit = () => {
     const read = readDraft(draft, before);
     if ('problem' in read) setProblem(read.problem);
     else save.mutate(read.schedule, { onSuccess: onClose });
   };
 
   return (
-    <form className={styles.form} aria-label="Edit Schedule" noValidate onSubmit={submit}>
+    <section className={styles.form} aria-label="Edit Schedule">
       <header>
         <h2>Edit Schedule</h2>
         <Button size="sm" disabled={save.isPending} onClick={onClose}>
           Cancel
         </Button>
-        <Button type="submit" size="sm" variant="primary" busy={save.isPending && 'Saving…'}>
+        <Button size="sm" variant="primary" busy={save.isPending && 'Saving…'} onClick={submit}>
           Save
         </Button>
       </header>
@@ -79,6 +78,6 @@ export function ScheduleForm({ campaign, onClose }: Props) {
           onChange={(timezone) => change({ timezone })}
         />
       </div>
-    </form>
+    </section>
   );
 }

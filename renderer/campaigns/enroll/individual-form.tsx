@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { Banner, Button, TextField } from '../../ui';
 import { individualRequest, useEnrollIndividual } from '../data/enrolment';
@@ -22,14 +22,13 @@ export function IndividualForm({ campaign, variables, onEnrolled }: Props) {
     value: values.get(name) ?? '',
     onChange: (text: string) => setValues(new Map(values).set(name, text)),
   });
-  const add = (event: FormEvent) => {
-    event.preventDefault();
+  const add = () => {
     const request = individualRequest(campaign, variables, values);
     enrolment.mutate(request, { onSuccess: onEnrolled });
   };
 
   return (
-    <form className={styles.individual} noValidate onSubmit={add}>
+    <div className={styles.individual}>
       {primary === 'email' ? (
         <TextField type="email" placeholder="Email address *" {...field('email')} />
       ) : (
@@ -45,17 +44,17 @@ export function IndividualForm({ campaign, variables, onEnrolled }: Props) {
       ))}
       <RunningHint campaign={campaign} />
       <Button
-        type="submit"
         variant="primary"
         size="lg"
         disabled={!values.get(primary)?.trim()}
         busy={enrolment.isPending && 'Adding…'}
+        onClick={add}
       >
         Add recipient
       </Button>
       {enrolment.isError && (
         <Banner tone="error">{errorText(enrolment.error, 'Failed to add recipient')}</Banner>
       )}
-    </form>
+    </div>
   );
 }

@@ -1,4 +1,4 @@
-import { type FormEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { Banner, Button, FieldLabel, Tabs, TextArea, TextField } from '../../ui';
 import panel from '../campaigns-panel.module.css';
@@ -33,13 +33,8 @@ export function EmailTemplateEditor({ template, onSaved, onCancel }: Props) {
   const variables = extractVariables(tidyFields(`${subject} ${body}`));
   const fields = useInsertion(message.change);
 
-  const save = (event: FormEvent) => {
-    event.preventDefault();
-    const request = templateRequest(name, channel, subject, body);
-    if (request.name && !saving.isPending) saving.mutate(request, { onSuccess: onSaved });
-  };
   return (
-    <form className={styles.editor} onSubmit={save}>
+    <div className={styles.editor}>
       <div className={panel.content}>
         <Tabs label="Template" tabs={TABS} value={tab} onChange={setTab} />
         <div className={`${panel.form} ${styles.fields}`} hidden={tab !== 'edit'}>
@@ -131,16 +126,18 @@ export function EmailTemplateEditor({ template, onSaved, onCancel }: Props) {
         <div className={styles.actions}>
           <Button onClick={onCancel}>Cancel</Button>
           <Button
-            type="submit"
             variant="primary"
             disabled={!name.trim()}
             busy={saving.isPending && 'Saving…'}
+            onClick={() =>
+              saving.mutate(templateRequest(name, channel, subject, body), { onSuccess: onSaved })
+            }
           >
             {template?.id ? 'Save changes' : 'Create template'}
           </Button>
         </div>
       </footer>
-    </form>
+    </div>
   );
 }
 

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { z } from 'zod';
 import { BackendRefusal } from '../../../bridge/shared/backend-refusal';
 import { errorText } from '../../app/friendly-errors';
@@ -29,7 +29,7 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
   const [event, setEvent] = useState(() => proposeEvent(new Date()));
   const [error, setError] = useState('');
   const [needsAccess, setNeedsAccess] = useState(false);
-  const form = useRef<HTMLFormElement>(null);
+  const form = useRef<HTMLElement>(null);
   const consent = useGoogleConsent('calendar');
   useEscape(form, onCancel);
   useFocusInside(form, true);
@@ -59,8 +59,7 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
       );
     },
   });
-  const submit = (submission: FormEvent) => {
-    submission.preventDefault();
+  const create = () => {
     if (!creation.isPending) creation.mutate();
   };
   const field = (name: keyof NewEvent) => ({
@@ -69,7 +68,7 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
   });
 
   return (
-    <form ref={form} className={styles.form} aria-label="New event" onSubmit={submit}>
+    <section ref={form} className={styles.form} aria-label="New event">
       {error && (
         <Banner
           tone="error"
@@ -93,7 +92,7 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
         {...field('title')}
         onKeyDown={(key) => {
           // Also while the button can't be pressed: then one reads why.
-          if (key.key === 'Enter' && !key.shiftKey && !key.nativeEvent.isComposing) submit(key);
+          if (key.key === 'Enter' && !key.shiftKey && !key.nativeEvent.isComposing) create();
         }}
       />
       <div className={styles.times}>
@@ -109,14 +108,14 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
         </Button>
         <Button
           size="sm"
-          type="submit"
           variant="primary"
           disabled={!event.title.trim()}
           busy={creation.isPending && 'Creating…'}
+          onClick={create}
         >
           Create Event
         </Button>
       </div>
-    </form>
+    </section>
   );
 }

@@ -66,13 +66,7 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
   };
 
   return (
-    <form
-      className={styles.form}
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (isComplete && !isSaving) void save();
-      }}
-    >
+    <div className={styles.form}>
       <PanelHeader
         title={skill ? 'Edit skill' : 'New skill'}
         onBack={onBack}
@@ -177,9 +171,9 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
         <Button onClick={onBack}>Cancel</Button>
         <Button
           variant="primary"
-          type="submit"
           disabled={!isComplete}
           busy={isSaving && 'Saving...'}
+          onClick={() => void save()}
         >
           {skill ? 'Save Changes' : 'Create Skill'}
         </Button>
@@ -197,7 +191,7 @@ export function SkillForm({ skill, fields, onChange, isDirty, templateId, ...pro
       >
         This will discard all unsaved changes.
       </ConfirmDialog>
-    </form>
+    </div>
   );
 }
 

@@ -24,7 +24,7 @@ export function LogInteractionDialog({ account, onClose, onLogged }: Props) {
   const [recipients, setRecipients] = useState<Recipient[]>([]);
   const [notes, setNotes] = useState('');
   const [date, setDate] = useState(() => toDatetimeLocalValue(new Date()));
-  const log = useLogEvent();
+  const log = useLogEvent(onLogged);
 
   const save = () => {
     const { id, identifiers } = account;
@@ -50,15 +50,7 @@ export function LogInteractionDialog({ account, onClose, onLogged }: Props) {
     const { source_record_id: lastId, ...last } = log.variables ?? {};
     const isRepeated = JSON.stringify(last) === JSON.stringify(event);
     const source_record_id = isRepeated ? lastId : newRecordId();
-    log.mutate(
-      { ...event, source_record_id },
-      {
-        onSuccess: () => {
-          onLogged();
-          onClose();
-        },
-      },
-    );
+    log.mutate({ ...event, source_record_id }, { onSuccess: onClose });
   };
 
   return (

@@ -23,6 +23,8 @@ export interface ListRequest {
   /** Blank for no search. What a search finds comes in one page. */
   search: string;
   page: number;
+  /** The page that was there before. */
+  lastPage?: number;
 }
 
 export function useAccounts({ filter, search, page }: ListRequest) {
@@ -35,7 +37,7 @@ export function useAccounts({ filter, search, page }: ListRequest) {
         ? searchEntities(words, type)
         : getEntities({ type, page, limit: PAGE_SIZE });
       const { entities, total_count } = readAccountPage(await answer);
-      return { accounts: entities, total: total_count ?? (words ? entities.length : 0) };
+      return { page, accounts: entities, total: total_count ?? (words ? entities.length : 0) };
     },
     // While the next ones are on their way: but never people under "Companies".
     placeholderData: (before, query) => (query?.queryKey[2] === filter ? before : undefined),

@@ -49,6 +49,12 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
   // The last page may have lost its last row.
   if (pageCount > 0 && request.page > pageCount) setRequest({ ...request, page: pageCount });
 
+  /** A page that can't be had leads back to the one that was there before. */
+  const retry = () =>
+    query.data || !request.lastPage
+      ? query.refetch()
+      : setRequest({ ...request, page: request.lastPage, lastPage: undefined });
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows begin at the top
   useEffect(() => void list.current?.scrollTo(0, 0), [request]);
 
@@ -63,7 +69,9 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
             onChange={setText}
             onSearch={(search) =>
               setRequest((before) =>
-                before.search.trim() === search.trim() ? before : { ...before, search, page: 1 },
+                before.search.trim() === search.trim()
+                  ? before
+                  : { ...before, search, page: 1, lastPage: undefined },
               )
             }
           />
@@ -79,7 +87,7 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
       </div>
       <div ref={list} className={styles.list} data-demo-tour="accounts-list">
         <QueryView
-          query={query}
+          query={{ ...query, refetch: retry }}
           failure={isSearch ? 'Failed to search accounts' : 'Failed to load accounts'}
           isEmpty={({ accounts }) => accounts.length === 0}
           empty={
@@ -90,7 +98,7 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
             />
           }
         >
-          {({ accounts, total }) => (
+          {({ page: lastPage, accounts, total }) => (
             <>
               <ul>
                 {accounts.map((account) => (
@@ -107,7 +115,7 @@ export function AccountList({ hidden, openId, onOpen }: Props) {
               <Pager
                 page={request.page}
                 pageCount={pageCount}
-                onChange={(page) => setRequest({ ...request, page })}
+                onChange={(page) => setRequest({ ...request, page, lastPage })}
               />
             </>
           )}

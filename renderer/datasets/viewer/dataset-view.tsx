@@ -82,9 +82,14 @@ export function DatasetView({
   const forgetErrors = () => {
     for (const request of [findMore, addColumn]) if (request.isError) request.reset();
   };
-  const showDialog = (name: typeof dialog) => {
+  const openDialog = (name: typeof dialog) => {
     forgetErrors();
     setDialog(name);
+  };
+  // An answer may come late, when another dialog is open.
+  const closeDialog = (name: typeof dialog) => {
+    forgetErrors();
+    setDialog((open) => (open === name ? null : open));
   };
   // Of a request whose dialog was closed before the answer came.
   const unseenError = dialog ? null : (findMore.error ?? addColumn.error);
@@ -94,8 +99,8 @@ export function DatasetView({
       <DatasetHeader
         dataset={shown}
         onBack={onBack}
-        onAddColumn={() => showDialog('add-column')}
-        onFindMore={() => showDialog('find-more')}
+        onAddColumn={() => openDialog('add-column')}
+        onFindMore={() => openDialog('find-more')}
       />
       <div className={styles.toolbar}>
         <SearchField
@@ -153,10 +158,10 @@ export function DatasetView({
         />
       )}
       {dialog === 'find-more' && (
-        <FindMoreDialog request={findMore} onClose={() => showDialog(null)} />
+        <FindMoreDialog request={findMore} onClose={() => closeDialog('find-more')} />
       )}
       {dialog === 'add-column' && (
-        <AddColumnDialog request={addColumn} onClose={() => showDialog(null)} />
+        <AddColumnDialog request={addColumn} onClose={() => closeDialog('add-column')} />
       )}
     </section>
   );

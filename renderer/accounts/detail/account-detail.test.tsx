@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { expect, test, vi } from 'vitest';
+import { buttonNamed, fakeBridge, mount, press } from '../../app/page-fixture';
+import { QueryProvider } from '../../app/queries';
+import { UIProvider } from '../../app/ui-state';
+import { AccountDetail } from './account-detail';
+
+test('what is logged late leads to the timeline, and leaves the next entry open', async () => {
+  let answer = () => {};
+  const logged = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const account = { id: 'ada', display_name: 'Ada', entity_type: 'person', identifiers: [] };
+  const apiProxy = async (method: string) => {
+    if (method === 'POST') await logged;
+    return { success: true as const, data: account };
+  };
+  fakeBridge({ tindral: { apiProxy } });
+  mount(
+    <UIProvider user={{ id: 'maya', email: '' }} send={async () => true}>
+      <QueryProvider>
+        <AccountDetail accountId="ada" onBack={() => {}} />
+      </QueryProvider>
+    </UIProvider>,
+  );
+  const openLog = async () => {
+    await act(() => vi.waitUntil(() => buttonNamed('Log interaction')));
+    await press('Log interaction');
+  };
+  const chosenTab = () => document.querySelector('[role=tab][aria-selected=true]')?.textContent;
+
+  await openLog();
+  await press('Note');
+  await press('Log interaction');
+  await press('Close');
+  await openLog();
+  await act(async () => answer());
+  await act(() => vi.waitUntil(() => chosenTab() === 'Activity'));
+  expect(document.querySelector('[role=dialog]')).not.toBeNull();
+});

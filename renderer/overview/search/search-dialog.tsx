@@ -43,7 +43,7 @@ export function SearchDialog({ onClose }: { onClose: () => void }) {
   };
   const found = ranking.groups.map(({ category, results }) => ({
     id: category,
-    label: <Heading category={category} count={results.length} />,
+    label: <Heading category={category} shown={results.length} count={ranking.counts[category]} />,
     rows: results.map(rowOf),
   }));
   const earlier = {
@@ -138,13 +138,19 @@ function Filter({ ranking: { counts, total }, chosen, onChoose }: FilterProps) {
   );
 }
 
-function Heading({ category, count }: { category: SearchCategory; count: number }) {
+interface HeadingProps {
+  category: SearchCategory;
+  shown: number;
+  count: number | undefined;
+}
+
+function Heading({ category, shown, count = shown }: HeadingProps) {
   const { label, icon: Icon } = CATEGORIES[category];
   return (
     <>
       <Icon size={12} aria-hidden />
       {label}
-      <span>{count}</span>
+      <span>{shown < count ? `${shown} of ${count}` : shown}</span>
     </>
   );
 }

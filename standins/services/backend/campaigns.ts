@@ -5,6 +5,7 @@ import { senderOf, sendTest } from '../campaigns/mail';
 import { contentOf } from '../campaigns/merge';
 import { type Campaign, type Channel, isAddress, type Schedule } from '../campaigns/records';
 import { isReachable, notStarted, start } from '../campaigns/run';
+import { googleAccounts } from '../google-accounts';
 import { fields, text } from '../http';
 import { needLinkedIn } from './linkedin';
 import { type BackendCall, type BackendRoute, Refusal } from './route';
@@ -149,7 +150,8 @@ function checkReady(call: BackendCall, campaign: Campaign): void {
   }
   if (!subject.trim()) throw new Refusal(422, 'This campaign’s e-mail has no subject yet.');
   if (!senderOf(call.store, call.userId).email) {
-    throw new Refusal(422, 'Connect Gmail in Settings first.');
+    const hadOne = googleAccounts(call.store, call.userId, 'gmail').length > 0;
+    throw new Refusal(422, `${hadOne ? 'Reconnect' : 'Connect'} Gmail in Settings first.`);
   }
 }
 

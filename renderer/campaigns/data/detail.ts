@@ -19,12 +19,10 @@ import {
   readStats,
 } from './records';
 
-export const PAGE_SIZE = 50;
+const PAGE_SIZE = 50;
 /** What has just begun to go out is looked at more often, for a while. */
 const FOLLOW_MS = 5_000;
 const FOLLOWED_MS = 60_000;
-/** As many as one answer may hold. */
-const ALL_AT_ONCE = 500;
 
 interface CampaignDetail {
   /** Missing when there is no such campaign. */
@@ -84,7 +82,7 @@ export function useWaiting(id: string, status: string | undefined) {
       told('[CampaignDetailView] waiting failed:', async () => {
         const all: CampaignRecipient[] = [];
         for (;;) {
-          const asked = { status: 'enrolled', limit: ALL_AT_ONCE, offset: all.length };
+          const asked = { status: 'enrolled', limit: PAGE_SIZE, offset: all.length };
           const { recipients, total } = readRecipientPage(await listRecipients(id, asked));
           all.push(...recipients);
           if (recipients.length === 0 || all.length >= total) return all;

@@ -7,7 +7,9 @@ import { type CampaignSchedule, scheduleOf } from './schedule';
  * there is left to the backend, which is more careful than the numbers that Settings suggest.
  */
 export async function loadLimits(channel: CampaignChannel): Promise<Partial<CampaignSchedule>> {
-  const profile = await loadProfile();
+  const profile = await loadProfile().catch((error) =>
+    console.error('[CampaignCreationWizard] settings failed:', error),
+  );
   return limitsFrom(profile?.onboarding_data?.outreach_settings ?? {}, channel);
 }
 
@@ -17,10 +19,6 @@ export function limitsFrom(
 ): Partial<CampaignSchedule> {
   const limit = settings[channel === 'email' ? 'emailDailyLimit' : 'linkedinDailyLimit'];
   const { workingHoursOnly, workingHoursStart, workingHoursEnd } = settings;
-  if (limit === 0) {
-    const what = channel === 'email' ? 'emails' : 'LinkedIn messages';
-    throw new Error(`Settings → Limits let no ${what} out. Raise that limit to make a campaign.`);
-  }
   const start = String(workingHoursStart || '09:00');
   const end = String(workingHoursEnd || '17:00');
   return {
@@ -40,6 +38,6 @@ export function inOwnTime(
   limits: Partial<CampaignSchedule>,
   timezone = Intl.DateTimeFormat().resolvedOptions().timeZone,
 ): CampaignSchedule | undefined {
-  const schedule = { ...scheduleOf(campaign), ...limits };
-  return schedule.timezone === timezone ? undefined : { ...schedule, timezone };
+  const schedule = scheduleOf({ ...campaign, ...limits, timezone });
+  return schedule.timezone === scheduleOf(campaign).timezone ? undefined : schedule;
 }

@@ -87,6 +87,7 @@ test.each([
   [{ emailDailyLimit: 20, linkedinDailyLimit: 5 }, 'email', { daily_limit: 20 }],
   [{ emailDailyLimit: 20, linkedinDailyLimit: 5 }, 'linkedin', { daily_limit: 5 }],
   [{ emailDailyLimit: null, workingHoursStart: '10:00' }, 'email', {}],
+  [{ emailDailyLimit: 0 }, 'email', {}],
   [
     { workingHoursOnly: true, workingHoursStart: '10:00' },
     'email',
@@ -100,12 +101,7 @@ test.each([
   },
 );
 
-test('a limit of none lets no campaign be made', () => {
-  expect(() => limitsFrom({ emailDailyLimit: 0 }, 'email')).toThrow('let no emails out');
-  expect(limitsFrom({ emailDailyLimit: 0 }, 'linkedin')).toEqual({});
-});
-
-test('a campaign is made once, and never without the limits in Settings', async () => {
+test('a campaign is made once, with the limits in Settings where they can be had', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const asked: [string, unknown][] = [];
   const onboarding_data = { outreach_settings: { emailDailyLimit: 20 } };
@@ -123,10 +119,6 @@ test('a campaign is made once, and never without the limits in Settings', async 
   };
   const tell = vi.fn();
 
-  getProfile.mockRejectedValueOnce(new Error('Offline'));
-  await expect(makeCampaign(request, tell)).rejects.toThrow('Offline');
-  expect(asked).toEqual([]);
-
   // Its time zone can't be set: that is told, and whoever tries again would have two.
   expect(await makeCampaign(request, tell)).toMatchObject({ id: 'c' });
   expect(asked).toMatchObject([
@@ -134,6 +126,10 @@ test('a campaign is made once, and never without the limits in Settings', async 
     ['PATCH', { daily_limit: 20 }],
   ]);
   expect(tell).toHaveBeenCalledOnce();
+
+  getProfile.mockRejectedValueOnce(new Error('Offline'));
+  expect(await makeCampaign(request, tell)).toMatchObject({ id: 'c' });
+  expect(asked[2]).toEqual(['POST', { name: 'Try', channel: 'email', email_template_id: 't' }]);
 });
 
 test('the hours of a new campaign are in the time of the user', () => {
@@ -145,6 +141,7 @@ test('the hours of a new campaign are in the time of the user', () => {
   });
   expect(inOwnTime(made, hours, 'America/New_York')).toBeUndefined();
   expect(inOwnTime(made, {}, 'Europe/Berlin')).toMatchObject({ timezone: 'Europe/Berlin' });
+  expect(inOwnTime(made, {}, 'Asia/Calcutta')).toMatchObject({ timezone: 'Asia/Kolkata' });
 });
 
 const before = scheduleOf({

@@ -4,6 +4,8 @@ import { formatTime } from './words';
 
 export const DAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
 const MAX_DAILY_LIMIT = 500;
+/** Browsers still call it by its old name. */
+const RENAMED_ZONES = new Map([['Asia/Calcutta', 'Asia/Kolkata']]);
 
 /** When a campaign sends, and how much. */
 export interface CampaignSchedule {
@@ -22,7 +24,7 @@ export function scheduleOf(campaign: Campaign): CampaignSchedule {
     send_window_start: send_window_start.slice(0, 5) || '09:00',
     send_window_end: send_window_end.slice(0, 5) || '17:00',
     daily_limit: daily_limit || 15,
-    timezone: timezone || 'America/New_York',
+    timezone: RENAMED_ZONES.get(timezone) ?? (timezone || 'America/New_York'),
     send_days: send_days.length > 0 ? send_days : DAYS.slice(0, 5),
   };
 }

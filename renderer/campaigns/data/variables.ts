@@ -70,6 +70,11 @@ export function effectiveContent(campaign: Content, templates: EmailTemplate[]) 
   };
 }
 
+/** Whether a part of what a campaign sends stands in its template alone. */
+export const needsTemplate = (campaign: Content): boolean =>
+  campaign.email_template_id !== '' &&
+  !(campaign.email_body && (campaign.email_subject || campaign.channel === 'linkedin'));
+
 /** The merge fields of what a campaign sends, those of the body first. */
 export function campaignVariables(campaign: Content, templates: EmailTemplate[]): string[] {
   const { subject, body } = effectiveContent(campaign, templates);

@@ -13,7 +13,7 @@ function ToCampaigns() {
   return null;
 }
 
-/** Whether the backend can't tell who waits for a message. */
+/** Whether the backend can't tell who waits for a message, nor the templates. */
 let isBusy = false;
 
 /** Shows a campaign; `changes` are the requests that would change something. */
@@ -37,8 +37,10 @@ async function show(status: string, asked: string[] = []) {
       // The backend takes its time.
       await new Promise(() => {});
     }
+    if (isBusy && /status=enrolled|templates/.test(path)) {
+      return { success: false as const, error: 'Busy' };
+    }
     if (path.includes('status=enrolled')) {
-      if (isBusy) return { success: false as const, error: 'Busy' };
       const offset = Number(new URLSearchParams(path.split('?')[1]).get('offset'));
       const recipients = waiting.slice(offset, offset + 40);
       return { success: true as const, data: { recipients, total: 60 } };
@@ -122,12 +124,14 @@ test('a running campaign is asked twice a minute, less when the backend is in tr
   expect(log).toHaveBeenCalledOnce();
 });
 
-test('a campaign that waits for its start says why it can’t, and can after another try', async () => {
+test('a campaign with its own text can enroll and start while the templates and its reach are missing', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   isBusy = true;
   await show('draft');
-  expect(buttonNamed('Activate')!.disabled).toBe(true);
+  expect(buttonNamed('Activate')!.disabled).toBe(false);
+  await press('Enroll');
+  expect(buttonNamed('Add Individual')).toBeDefined();
   isBusy = false;
   await press('Try again');
-  await act(() => vi.waitUntil(() => !buttonNamed('Activate')!.disabled));
+  await act(() => vi.waitUntil(() => document.body.textContent?.includes('to 60 people')));
 });

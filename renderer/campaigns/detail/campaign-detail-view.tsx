@@ -15,7 +15,12 @@ import panel from '../campaigns-panel.module.css';
 import { useCampaignDetail, useWaiting } from '../data/detail';
 import { useDeleteCampaign, useEmailTemplates } from '../data/queries';
 import type { Campaign } from '../data/records';
-import { campaignVariables, effectiveContent, findUnrecognised } from '../data/variables';
+import {
+  campaignVariables,
+  effectiveContent,
+  findUnrecognised,
+  needsTemplate,
+} from '../data/variables';
 import { EnrollPanel } from '../enroll/enroll-panel';
 import { TestSendModal } from '../test-send-modal';
 import styles from './campaign-detail-view.module.css';
@@ -82,6 +87,7 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
     <>
       <CampaignHeader
         campaign={campaign}
+        recipientTotal={recipientTotal}
         waiting={waiting}
         variables={variables}
         unrecognised={findUnrecognised(`${subject} ${body}`)}
@@ -113,7 +119,14 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
           {() =>
             isEnrolling ? (
               // Without its template nobody knows what the message needs of a recipient.
-              <QueryView query={templateQuery} failure="The campaign’s message could not be loaded">
+              <QueryView
+                query={
+                  needsTemplate(campaign)
+                    ? templateQuery
+                    : { ...templateQuery, data: templates, error: null }
+                }
+                failure="The campaign’s message could not be loaded"
+              >
                 {(known) => (
                   <EnrollPanel
                     campaign={campaign}

@@ -14,6 +14,7 @@ import { ScheduleForm } from './schedule-form';
 
 interface Props {
   campaign: Campaign;
+  recipientTotal: number;
   /** Who has a message to come. */
   waiting: ReturnType<typeof useWaiting>;
   /** The merge fields of its message. */
@@ -29,6 +30,7 @@ interface Props {
 /** What a campaign is, when it sends, and the switch that lets it. */
 export function CampaignHeader({
   campaign,
+  recipientTotal,
   waiting,
   variables,
   unrecognised,
@@ -43,7 +45,7 @@ export function CampaignHeader({
   const isOver = status === 'completed';
   const isActive = status === 'active';
   const reach = waiting.data && reachOf(campaign, variables, waiting.data);
-  const cannotStart = !isActive && status !== 'paused' && !reach?.reachable;
+  const cannotStart = !isActive && status !== 'paused' && recipientTotal === 0;
 
   return (
     <>

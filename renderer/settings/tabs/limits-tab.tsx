@@ -38,7 +38,7 @@ function Limits({ current, onChange, report }: Props) {
         <Pair>
           <DraftField
             label="LinkedIn"
-            hint={limitHint(current.linkedinDailyLimit, '50-100 recommended')}
+            hint="50-100 recommended"
             placeholder="Not set"
             type="number"
             value={current.linkedinDailyLimit}
@@ -48,7 +48,7 @@ function Limits({ current, onChange, report }: Props) {
           />
           <DraftField
             label="Emails"
-            hint={limitHint(current.emailDailyLimit, '50-200 recommended')}
+            hint="50-200 recommended"
             placeholder="Not set"
             type="number"
             value={current.emailDailyLimit}
@@ -98,9 +98,6 @@ function Limits({ current, onChange, report }: Props) {
     </>
   );
 }
-
-const limitHint = (limit: number | null, hint: string) =>
-  limit === 0 ? 'None: new campaigns send nothing' : hint;
 
 const LARGEST = 100_000;
 

@@ -34,13 +34,12 @@ export function App() {
   const signIn = useSignInState();
 
   if (isUpdateBlocking) return <LoadingScreen updateState={updateState} />;
-  if (signIn.state === 'loading') return <LoadingScreen />;
   if (signIn.state === 'unreachable') return <Unreachable />;
   return (
     <Suspense fallback={<LoadingScreen />}>
-      {signIn.state === 'authenticated' ? (
-        <SignedInApp user={signIn.user} />
-      ) : (
+      {signIn.state === 'loading' && <LoadingScreen />}
+      {signIn.state === 'authenticated' && <SignedInApp user={signIn.user} />}
+      {signIn.state === 'unauthenticated' && (
         <LoginScreen wasRefused={signIn.wasRefused} onLoginSuccess={signIn.succeed} />
       )}
     </Suspense>

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { startTransition, useCallback, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { AuthUser } from '../../../bridge/sign-in';
 
@@ -28,7 +28,8 @@ export function useSignInState() {
       return;
     }
     userId.current = next.user?.id;
-    setSignIn(next);
+    // The loading screen stays until the next one can be drawn. As a fallback it would stay longer.
+    startTransition(() => setSignIn(next));
   }, []);
   const succeed = useCallback(
     (user: AuthUser) => follow({ state: 'authenticated', user }),

@@ -20,7 +20,10 @@ interface Props {
 export function SignedInApp(props: Props) {
   return (
     <QueryProvider>
-      <AppProvider userId={props.user.id} placeholder={<LoadingScreen />}>
+      <AppProvider
+        userId={props.user.id}
+        placeholder={(notice) => <LoadingScreen notice={notice} />}
+      >
         <RecordingProvider>
           <AppContent {...props} />
         </RecordingProvider>

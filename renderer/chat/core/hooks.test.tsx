@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { AppProvider, useChat, useIsThinking, useMessage, useMessageIds } from './index';
-import { FakeMain, settled } from './window-fixture';
+import { FakeArchive, FakeMain, settled } from './window-fixture';
+
+const archive = new FakeArchive();
+vi.mock('./storage/archive', () => ({ databaseArchive: () => archive }));
 
 const main = new FakeMain();
 const redraws: string[] = [];
@@ -51,5 +54,30 @@ test('a growing reply redraws its own message only', async () => {
   await act(async () => main.says(id, 'run-1', 'Hi there'));
   expect(document.body.textContent).toBe('HelloHi there');
   expect(redraws).toEqual(['run-1']);
+  await act(async () => root.unmount());
+});
+
+test('while old conversations take long to be read, that is said and nothing is written', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  localStorage.clear();
+  vi.spyOn(archive, 'savedAfter').mockImplementationOnce(
+    () => new Promise((resolve) => setTimeout(() => resolve(new Map()), 60_000)),
+  );
+  const put = vi.spyOn(archive, 'put');
+  const root = createRoot(document.body);
+  await act(async () =>
+    root.render(
+      <AppProvider userId="ada" placeholder={(notice) => notice ?? 'A moment'}>
+        The chat
+      </AppProvider>,
+    ),
+  );
+  expect(document.body.textContent).toBe('A moment');
+  await act(() => vi.advanceTimersByTimeAsync(59_000));
+  expect(document.body.textContent).toMatch(/still being read/);
+  expect([localStorage.length, put.mock.calls.length]).toEqual([0, 0]);
+  await act(() => vi.advanceTimersByTimeAsync(1_000));
+  expect(document.body.textContent).toBe('The chat');
   await act(async () => root.unmount());
 });

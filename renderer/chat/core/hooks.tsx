@@ -13,30 +13,38 @@ import { type ActionHistoryEntry, actionHistory, type Work, workOf } from './wor
 
 const ChatContext = createContext<Chat | null>(null);
 
+const READING_IS_LATE_MS = 10_000;
+const READING_IS_LATE =
+  'Your conversations are still being read. After a crash this can take a few minutes.';
+
 interface ProviderProps {
   userId: string;
-  /** Stands there while the conversations are read. */
-  placeholder?: ReactNode;
+  /** Draws what stands there while the conversations are read, with a notice once that takes long. */
+  placeholder?: (notice?: string) => ReactNode;
   children: ReactNode;
 }
 
 /** Holds the conversations of the page's one user for everything inside. */
 export function AppProvider({ userId, placeholder, children }: ProviderProps) {
   const [chat, setChat] = useState<Chat>();
+  const [notice, setNotice] = useState<string>();
   useEffect(() => {
     let end = () => {};
     let isGone = false;
+    const timer = setTimeout(() => setNotice(READING_IS_LATE), READING_IS_LATE_MS);
     void openChat(userId).then((opened) => {
+      clearTimeout(timer);
       if (isGone) return;
       end = opened.start();
       setChat(opened);
     });
     return () => {
       isGone = true;
+      clearTimeout(timer);
       end();
     };
   }, [userId]);
-  return chat ? <ChatContext value={chat}>{children}</ChatContext> : placeholder;
+  return chat ? <ChatContext value={chat}>{children}</ChatContext> : placeholder?.(notice);
 }
 
 async function openChat(userId: string): Promise<Chat> {

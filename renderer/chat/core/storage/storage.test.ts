@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { ChatMessage } from '../types';
 import { FakeArchive, FakeStorage, settled, TestWindow } from '../window-fixture';
 import { ConversationStorage, initializeStorage, recoverStorage } from './storage';
@@ -23,10 +23,13 @@ test.each([
   storage.setItem('tindral_tasks_v8_ada', '[]');
   storage.setItem('tindral_task_msgs_v8_ada_1', '[]');
   storage.setItem('theme', 'dark');
+  storage.setItem('tindral_draft_v8_ada', '{"1":"Dear"}');
   initializeStorage(storage, new FakeArchive());
   expect(storage.entries.has('tindral_tasks_v8_ada')).toBe(isKept);
   expect(storage.entries.has('tindral_task_msgs_v8_ada_1')).toBe(isKept);
   expect(storage.getItem('theme')).toBe('dark');
+  const after = new ConversationStorage(storage, new FakeArchive(), 'ada');
+  expect(after.loadDrafts()).toEqual({ 1: 'Dear' });
   expect(storage.getItem('tindral_storage_version')).toBe('v8');
 });
 
@@ -119,18 +122,6 @@ test('a crash early in a later session takes nothing either', async () => {
   await recoverStorage(disk, archive);
   const after = new ConversationStorage(disk, archive, 'ada');
   expect(after.loadMessages('1') ?? (await after.fetchMessages('1'))).toEqual(talk(4));
-});
-
-test('a database that never opens doesn’t keep the application from it', async () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  const archive = new FakeArchive();
-  archive.savedAfter = () => new Promise(() => {});
-  const recovered = vi.fn();
-  void recoverStorage(new FakeStorage(), archive).then(recovered);
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(recovered).toHaveBeenCalled();
 });
 
 test('conversations saved longest ago are left to the archive, and reading takes nothing from it', async () => {

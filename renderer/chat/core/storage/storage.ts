@@ -1,5 +1,4 @@
 import { fieldsOf, parseJson } from '../../../../bridge/shared/json';
-import { within } from '../../../../bridge/shared/within';
 import { endUnfinished, interruptLatest } from '../messages/messages';
 import type { KeyValueStore } from '../surroundings';
 import type { ChatMessage, Conversation } from '../types';
@@ -16,21 +15,22 @@ const PROJECTS = `tindral_projects_${STORAGE_VERSION}_`;
 const TRANSCRIPTS = `tindral_task_msgs_${STORAGE_VERSION}_`;
 /** What was said while the earlier part of a transcript could not be read. */
 const ADDITIONS = `tindral_task_more_${STORAGE_VERSION}_`;
-const DRAFTS = `tindral_draft_${STORAGE_VERSION}_`;
-const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs|task_more|draft)_/;
+/** Drafts stay whatever the version is, so their key stays, too. */
+const DRAFTS = 'tindral_draft_v8_';
+const VERSIONED_KEYS = /^tindral_(projects|messages|tasks|task_msgs|task_more)_/;
 
 /** What is kept of a transcript: its latest messages. */
 export const MAX_STORED_MESSAGES = 100;
 
-const RECOVERY_LIMIT_MS = 10_000;
-
 const isTranscript = (key: string) => key.startsWith(TRANSCRIPTS);
 
-/** Brings back what a crash has taken from local storage. Conversations may be opened afterwards. */
+/**
+ * Brings back what a crash has taken from local storage. Conversations may be opened afterwards, however
+ * long that takes: whoever writes before would write older ones over them.
+ */
 export async function recoverStorage(storage: KeyValueStore, archive: Archive): Promise<void> {
   try {
-    // A database that doesn't open must not keep the application from it.
-    const wasLost = await within(recover(storage, archive, isTranscript), RECOVERY_LIMIT_MS);
+    const wasLost = await recover(storage, archive, isTranscript);
     // Only this version leaves anything to recover.
     if (wasLost) storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
   } catch (error) {
@@ -50,7 +50,9 @@ export function initializeStorage(storage: KeyValueStore, archive: Archive): voi
         `[Persistence] Storage version changed from ${found} to v8, clearing versioned data`,
       );
       for (const key of keysOf(storage)) if (VERSIONED_KEYS.test(key)) storage.removeItem(key);
-      archive.clear().catch((error) => console.error('[Persistence] Old data stays:', error));
+      // Without a version there is nothing old in the archive, or it could not be read.
+      if (found !== null)
+        archive.clear().catch((error) => console.error('[Persistence] Old data stays:', error));
     }
     storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
   } catch (error) {

@@ -73,7 +73,8 @@ export class Sending {
   ): Promise<string | undefined> {
     const { api } = this.deps;
     const { conversationId } = pending;
-    const priorContext = buildMoltbotPriorContext(earlier);
+    const { name = '' } = this.deps.conversations.find(conversationId) ?? {};
+    const priorContext = buildMoltbotPriorContext(earlier, name);
     try {
       if (!(await this.hasOwnKey()) && !(await api.checkHealth())) return FAILURES.backendAway;
       if (attachments.length > 0 && !(await this.store(conversationId, message, attachments))) {

@@ -18,13 +18,21 @@ export function buildRouterHistory(messages: readonly ChatMessage[]): RouterTurn
   return turns.reverse();
 }
 
-/** What was said since the agent last spoke: the small model in front of it answered alone. */
-export function buildMoltbotPriorContext(messages: readonly ChatMessage[]): string {
+/**
+ * What was said since the agent last spoke here: the small model in front of it answered alone, or a
+ * routine ran by the clock, which happens elsewhere. `name` is the conversation's, and so the routine's.
+ */
+export function buildMoltbotPriorContext(messages: readonly ChatMessage[], name: string): string {
   const chunks: string[] = [];
   for (const message of messages.toReversed()) {
     if (message.type === 'status') continue;
-    if (message.type === 'agent' && !message.isRouterReply) break;
     const content = message.content.trim();
+    if (message.type === 'agent' && !message.isRouterReply) {
+      const how = message.status === 'error' ? ', which failed' : '';
+      if (message.isProactive)
+        chunks.push(`Assistant (scheduled run of "${name}"${how}): ${content}`);
+      break;
+    }
     if (!content) continue;
     if (message.type === 'user') chunks.push(`User: ${content}`);
     else if (isFinished(message.status)) chunks.push(`Assistant (chit-chat): ${content}`);

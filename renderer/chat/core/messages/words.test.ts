@@ -115,10 +115,21 @@ test('the router hears the last eight finished turns, the agent what it missed',
     { role: 'user', content: 'hi' },
     { role: 'assistant', content: 'Hello!' },
   ]);
-  expect(buildMoltbotPriorContext(messages)).toMatch(
+  expect(buildMoltbotPriorContext(messages, '')).toMatch(
     /^\[Prior turns .*\]\n\nUser: hi\n\nAssistant \(chit-chat\): Hello!\n\n---\n\n$/,
   );
-  expect(buildMoltbotPriorContext([user('hi'), agent('From the agent')])).toBe('');
+  expect(buildMoltbotPriorContext([user('hi'), agent('From the agent')], '')).toBe('');
+});
+
+test.each([
+  ['result', 'Assistant (scheduled run of "Briefing"): Shall I write to Ada?'],
+  ['error', 'Assistant (scheduled run of "Briefing", which failed): Shall I write to Ada?'],
+] as const)('the agent hears what the last run by the clock brought: %s', (status, told) => {
+  const by = (content: string) => agent(content, { status, isProactive: true });
+  const messages = [by('Old news'), by('Shall I write to Ada?'), user('hm')];
+  expect(buildMoltbotPriorContext(messages, 'Briefing')).toContain(
+    `:]\n\n${told}\n\nUser: hm\n\n---`,
+  );
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import type { AccountEvent } from '../../bridge/accounts';
 import type { ToolCallEvent } from '../../bridge/agent';
-import { fieldsOf, parseJson } from '../../bridge/shared/json';
+import { fieldsOf } from '../../bridge/shared/json';
+import { readOutcome } from '../../bridge/shared/tool-outcome';
 
 type Fields = Record<string, unknown>;
 
@@ -34,7 +35,8 @@ const PROGRAMS: { name: RegExp; does: Record<string, (call: ProgramCall) => Read
  * or one that runs commands: then the program, what it is to do and its options stand in the command.
  */
 export function matchToolCall(call: ToolCallEvent): AccountEvent | null {
-  const output = readOutput(call.output);
+  // A call is reported from its start on: only what has come of it counts, and only if it worked.
+  const output = call.output == null ? undefined : readOutcome(call.output);
   if (!output) return null;
   const given = fieldsOf(call.input);
   const program = PROGRAMS.find(({ name }) => name.test(call.tool));
@@ -52,18 +54,6 @@ export function matchToolCall(call: ToolCallEvent): AccountEvent | null {
     payload: { input, output, runId: call.runId },
     identifiers: profileUrl ? [{ type: 'linkedin_url', value: profileUrl }] : [],
   };
-}
-
-/** A call is reported from its start on: only what has come of it counts, and only if it worked. */
-function readOutput(output: unknown): Fields | undefined {
-  if (output === undefined || output === null) return undefined;
-  if (typeof output === 'string' && /^\s*error\b/i.test(output)) return undefined;
-  // What a program has printed may be a record, with a progress signal behind it.
-  const record = fieldsOf(
-    typeof output === 'string' ? parseJson(output.split(/^<</m)[0]!) : output,
-  );
-  const { error, isError, success } = record;
-  return error || isError === true || success === false ? undefined : record;
 }
 
 function readLinkedIn(

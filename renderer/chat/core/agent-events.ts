@@ -2,8 +2,9 @@ import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import type { Conversations } from './conversations';
 import { filterExtensionReferences } from './messages/agent-text';
 import {
-  isKnownCall,
+  hasFailed,
   MAX_TOOL_CALLS,
+  openCall,
   runMessage,
   wasStopped,
   withAgentText,
@@ -78,17 +79,17 @@ export class AgentEvents {
     const conversationId = sessionKey || this.conversationOfRun.get(runId);
     if (!conversationId || !this.conversations.find(conversationId)) return;
     this.conversationOfRun.set(runId, conversationId);
-    const before = this.transcripts.of(conversationId).value;
-    const message = runMessage(before, runId);
-    const description = describeToolCall(event, message?.content ?? '');
-    const isNew = !isKnownCall(before, event);
+    const message = runMessage(this.transcripts.of(conversationId).value, runId);
+    const begun = openCall(message, event);
+    const description = describeToolCall(begun ?? event, message?.content ?? '');
+    const failed = hasFailed(event.output);
     if (message?.toolCalls?.length === MAX_TOOL_CALLS) this.noteCap(runId);
     this.write(conversationId, (messages) =>
       withToolCall(messages, event, description, this.clock.now()),
     );
     this.tell.onHeard(conversationId, false);
-    if (isNew)
-      this.tell.onRun(conversationId, runId, { action: { tool: event.tool, description } });
+    if (!begun || failed)
+      this.tell.onRun(conversationId, runId, { action: { tool: event.tool, description, failed } });
   };
 
   /**

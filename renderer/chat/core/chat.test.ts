@@ -94,6 +94,15 @@ test('two runs may say the same', async () => {
     'user: Any news?',
     `result: ${answer}`,
   ]);
+
+  // Told again under another run, it is the same answer.
+  window.main.says(window.open, 'run-3', answer);
+  window.main.says(window.open, 'run-3', answer, { type: 'result' });
+  expect(window.lines()).toHaveLength(4);
+  // What a routine finds the next day isn't.
+  await window.clock.advance(86_400_000);
+  window.main.says(window.open, 'run-4', answer, { type: 'result' });
+  expect(window.lines()).toHaveLength(5);
 });
 
 test('what belongs to no conversation of this user is dropped', async () => {
@@ -399,6 +408,11 @@ test('a search counts as work until its last word, whatever the run does meanwhi
   expect([window.isWorking(id), window.isWorking()]).toEqual([true, false]);
   main.emit('lead-progress', { ...report, status: 'completed_no_results', ended: 'finished' });
   expect(window.isWorking(id)).toBe(false);
+  expect(chat.jobs.of(id)).toHaveLength(1);
+  // That nothing was found stays until there is news.
+  await clock.advance(4_000);
+  expect(chat.jobs.of(id)).toHaveLength(1);
+  main.emit('lead-progress', { ...report, tableId: 'u', status: 'completed', ended: 'finished' });
   expect(chat.jobs.of(id)).toHaveLength(1);
   await clock.advance(4_000);
   expect(chat.jobs.of(id)).toEqual([]);

@@ -64,6 +64,7 @@ export { type Feedback, getFeedback, saveFeedback } from './messages/feedback';
 export type { ConversationSearchResult } from './messages/message-search';
 export { readableText } from './messages/message-text';
 export {
+  campaignStartedBy,
   describeSkillStep,
   stripMarkdown,
 } from './messages/tool-description';

@@ -58,7 +58,7 @@ test('what the user sees happen, or wants to hear nothing of, makes no noise', a
   chat.watched.set(open);
   await chat.send('Compare our prices');
   main.emit('agent:tool-call', { runId: 'r', sessionKey: open, timestamp: 1, tool: 'browser' });
-  main.says(open, 'r', 'Done.', { type: 'result' });
+  main.says(open, 'r', 'Ours are a little lower.', { type: 'result' });
   expect(told(window)).toEqual(['I finished: Compare our prices']);
   expect(sounds).toEqual(['receive']);
 

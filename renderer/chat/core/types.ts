@@ -56,6 +56,8 @@ export interface ToolCallRecord {
   tool: string;
   input?: unknown;
   output?: unknown;
+  /** Whether its output told of a failure. */
+  failed?: boolean;
   timestamp: number;
   actionType?: string;
   target?: string;

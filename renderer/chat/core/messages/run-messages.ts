@@ -1,10 +1,15 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../../bridge/agent';
+import { readOutcome } from '../../../../bridge/shared/tool-outcome';
 import type { AgentMessage, ChatMessage, ToolCallRecord } from '../types';
 
 export const MAX_TOOL_CALLS = 100;
 const CALLS_WITH_FULL_OUTPUT = 20;
 const MAX_OLD_OUTPUT_LENGTH = 1_000;
 const MIN_SNAPSHOT_LENGTH = 20;
+/** A reply that begins like another one, at this length, within this time, is that one told again. */
+const BEGINNING = 200;
+const SHORTEST_BEGINNING = 20;
+const REPEATED_WITHIN_MS = 30_000;
 
 type Messages = readonly ChatMessage[];
 
@@ -27,7 +32,15 @@ export function withAgentText(
     ? before.filter(({ id }) => id !== failureId)
     : before;
   const known = event.runId ? runMessage(messages, event.runId) : undefined;
-  if (!known) return text.trim() ? [...messages, newAgentMessage(event, text, now)] : messages;
+  if (!known) {
+    const told = repeatedBy(event, text, messages, now);
+    if (told) {
+      return event.type === 'progress'
+        ? messages
+        : replace(messages, { ...told, status: event.type });
+    }
+    return text.trim() ? [...messages, newAgentMessage(event, text, now)] : messages;
+  }
 
   // An error must not wipe out what the user was reading.
   if (event.type === 'error' && known.content.trim()) {
@@ -46,12 +59,30 @@ export function withAgentText(
   });
 }
 
-/** A tool call is told when it starts and again with its output, at times without its input. */
-export function isKnownCall(messages: Messages, event: ToolCallEvent): boolean {
-  return openCall(runMessage(messages, event.runId), event) !== undefined;
+/** The message since the user's last one that another run has begun in the same words. */
+function repeatedBy(
+  { runId }: AgentMessageEvent,
+  text: string,
+  messages: Messages,
+  now: number,
+): AgentMessage | undefined {
+  const beginning = beginningOf(text);
+  if (!runId || beginning.length <= SHORTEST_BEGINNING) return undefined;
+  return messages
+    .slice(messages.findLastIndex(({ type }) => type === 'user') + 1)
+    .filter((message) => message.type === 'agent')
+    .find(
+      ({ runId, content, timestamp }) =>
+        runId &&
+        now - timestamp.getTime() < REPEATED_WITHIN_MS &&
+        beginningOf(content) === beginning,
+    );
 }
 
-function openCall(message: AgentMessage | undefined, { tool, input }: ToolCallEvent) {
+const beginningOf = (text: string) => text.slice(0, BEGINNING).trim();
+
+/** A tool call is told when it starts and again with its output, at times without its input. */
+export function openCall(message: AgentMessage | undefined, { tool, input }: ToolCallEvent) {
   return message?.toolCalls?.findLast(
     (call) => call.tool === tool && call.output === undefined && isSameInput(call.input, input),
   );
@@ -70,15 +101,20 @@ function saysAnything(input: unknown): boolean {
 }
 
 /** Adds what is newly known of a call to what was. */
-function withMoreOfCall(messages: Messages, event: ToolCallEvent): Messages {
-  const message = runMessage(messages, event.runId)!;
-  const known = openCall(message, event);
-  const { input, output = known?.output } = event;
+function withMoreOfCall(
+  messages: Messages,
+  message: AgentMessage,
+  known: ToolCallRecord,
+  { input, output = known.output }: ToolCallEvent,
+): Messages {
+  const more = { output, failed: hasFailed(output), ...(saysAnything(input) && { input }) };
   const toolCalls = message.toolCalls?.map((call) =>
-    call === known ? { ...call, output, ...(saysAnything(input) && { input }) } : call,
+    call === known ? { ...call, ...more } : call,
   );
   return replace(messages, { ...message, toolCalls });
 }
+
+export const hasFailed = (output: unknown) => output != null && !readOutcome(output);
 
 /** Notes a tool call on its run's message, with the text as it stood. */
 export function withToolCall(
@@ -87,14 +123,16 @@ export function withToolCall(
   toolDescription: string,
   now: number,
 ): Messages {
-  if (isKnownCall(messages, event)) return withMoreOfCall(messages, event);
-  const { sessionKey: _, ...call } = event;
   const known = runMessage(messages, event.runId);
+  const open = openCall(known, event);
+  if (known && open) return withMoreOfCall(messages, known, open, event);
+  const { sessionKey: _, ...call } = event;
   const message: AgentMessage =
     known ??
     newAgentMessage({ type: 'progress', content: '', runId: event.runId }, '', event.timestamp);
   const calls = message.toolCalls ?? [];
-  const next: AgentMessage = { ...message, toolCalls: boundCalls([...calls, call]) };
+  const record = { ...call, failed: hasFailed(call.output) };
+  const next: AgentMessage = { ...message, toolCalls: boundCalls([...calls, record]) };
   if (message.content.length > MIN_SNAPSHOT_LENGTH) {
     next.contentHistory = [
       ...(message.contentHistory ?? []),

@@ -138,6 +138,14 @@ export function describeSkillStep(command: string): string | undefined {
   return PROGRAMS.find(([pattern]) => pattern.test(command))?.[1];
 }
 
+/** The campaign that a command starts, by its id. */
+export function campaignStartedBy(input: unknown): string | undefined {
+  const { command = '' } = readInput(input);
+  return START.test(command) ? /--id[\s=]+["']?([\w-]+)/.exec(command)?.[1] : undefined;
+}
+
+const START = program('campaigns', 'start');
+
 function describeCommand(command: string): string {
   const step = describeSkillStep(command);
   if (step) return step;

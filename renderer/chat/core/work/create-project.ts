@@ -25,10 +25,10 @@ export function createProjectFromMessage(
   { id, text, toolCalls }: Run,
   now: Date,
 ): Project | undefined {
+  if (text.length < SHORTEST_TEXT || !isTaskStartMessage(text, toolCalls)) return undefined;
   const isAtWork = hasTaskToolCalls(toolCalls);
   const type = detectTaskType(text);
-  const isWork = isAtWork || (type && text.length >= SHORTEST_TEXT);
-  if (!isWork || !isTaskStartMessage(text, toolCalls)) return undefined;
+  if (!isAtWork && !type) return undefined;
   const skill = readRunningSkill(request.content);
   return newProject(
     { id, conversationId, requestId: request.id },

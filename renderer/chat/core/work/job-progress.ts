@@ -22,6 +22,7 @@ export type Job = {
 }[keyof Reports];
 
 const SHOW_ENDED_MS = 4_000;
+const NO_RESULTS = 'completed_no_results';
 const NONE: readonly Job[] = [];
 
 /** How far the jobs of each conversation are. */
@@ -94,7 +95,8 @@ export class JobProgress {
     const timer = `${conversationId} ${job.id}`;
     this.timers.get(timer)?.();
     this.timers.delete(timer);
-    if (!job.progress.ended) return;
+    // That nothing was found stays until the next search.
+    if (!job.progress.ended || job.progress.status === NO_RESULTS) return;
     this.timers.set(
       timer,
       this.clock.after(SHOW_ENDED_MS, () => this.forget(conversationId, job.id)),
@@ -117,7 +119,10 @@ export class JobProgress {
 }
 
 function isForerunner(known: Job, job: Job): boolean {
-  if (known.kind === 'lead') return job.kind === 'lead' && known.progress.tableId === '';
+  if (known.kind === 'lead') {
+    const { tableId, status } = known.progress;
+    return job.kind === 'lead' && (tableId === '' || status === NO_RESULTS);
+  }
   return (
     known.kind === 'enrich' &&
     job.kind === 'enrich' &&

@@ -66,16 +66,36 @@ export function isOpen({ status }: Pick<Project, 'status'>): boolean {
 const MAX_ACTIVITIES = 50;
 const MAX_CONTENT = 150;
 
-/** Adds an entry, unless the last one said the same. */
+/** Adds an entry, unless the last one says the same. */
 export function withActivity(
   project: Project,
   { content: text, ...rest }: Pick<ProjectActivity, 'type' | 'content' | 'tool'>,
   now: Date,
 ): Project {
   const content = text.slice(0, MAX_CONTENT);
-  if (project.activity.at(-1)?.content === content) return project;
+  const last = project.activity.at(-1);
+  if (last?.content === content && last.type === rest.type) return project;
   const entry = { id: crypto.randomUUID(), timestamp: now, ...rest, content };
   return { ...project, activity: [...project.activity, entry].slice(-MAX_ACTIVITIES) };
+}
+
+/** An action that has come to nothing is told as an error, where it began. */
+export function withFailure(
+  project: Project,
+  { content, tool }: Pick<ProjectActivity, 'content' | 'tool'>,
+  now: Date,
+): Project {
+  const begun = project.activity.findLast(
+    (entry) =>
+      entry.type === 'action' &&
+      entry.tool === tool &&
+      entry.content === content.slice(0, MAX_CONTENT),
+  );
+  if (!begun) return withActivity(project, { type: 'error', content, tool }, now);
+  const activity = project.activity.map((entry) =>
+    entry === begun ? { ...begun, type: 'error' as const } : entry,
+  );
+  return { ...project, activity };
 }
 
 export function unfinished(project: Project): Project {

@@ -4,11 +4,12 @@ import { messageOf } from '../../../../bridge/shared/message-of';
 import { readRunningSkill } from '../../../../bridge/shared/running-skill';
 import { Observable } from '../../../app/observable';
 import { runMessage } from '../messages/run-messages';
+import { describeToolCall } from '../messages/tool-description';
 import type { ConversationStorage } from '../storage/storage';
 import type { Clock } from '../surroundings';
 import type { Titles } from '../titles';
 import type { Transcripts } from '../transcripts';
-import type { AgentMessage, UserMessage } from '../types';
+import type { AgentMessage, ChatMessage, ToolCallRecord, UserMessage } from '../types';
 import { createProjectFromMessage, newProject, updateProjectFromMessage } from './create-project';
 import { getLabel } from './job-label';
 import { countOf, outcomeOf, STOPPED } from './job-outcome';
@@ -22,6 +23,7 @@ import {
   reopened,
   unfinished,
   withActivity,
+  withFailure,
 } from './project';
 import {
   findUserRequest,
@@ -43,7 +45,7 @@ type RunEnd = 'result' | 'error' | 'stopped';
 
 /** Text, a step with a tool, or the end. */
 export interface RunNews {
-  action?: { tool: string; description: string };
+  action?: { tool: string; description: string; failed: boolean };
   end?: RunEnd;
 }
 
@@ -114,11 +116,11 @@ export class Projects {
     this.finish(conversationId, 'failed', STOPPED);
   }
 
-  /** The user has written in a conversation: what waited for them there waits no more. */
+  /** The user has written in a conversation: what went wrong there calls them no more, but stays so. */
   attend(conversationId: string): void {
     for (const project of this.all.value) {
-      const isWaiting = project.status === 'needs_attention' || project.status === 'failed';
-      if (project.conversationId === conversationId && isWaiting) this.put(putAside(project));
+      if (project.conversationId === conversationId && project.status === 'needs_attention')
+        this.put({ ...unfinished(project), status: 'failed' });
     }
   }
 
@@ -195,7 +197,10 @@ export class Projects {
 
   private add(begun: Project, request: UserMessage): Project {
     const messages = this.deps.transcripts.of(begun.conversationId).value;
-    const project = { ...begun, request: findUserRequest(messages, request) };
+    const project = {
+      ...callsSince(messages, request).reduce(withCall, begun),
+      request: findUserRequest(messages, request),
+    };
     this.set([...this.all.value, project].slice(-MAX_PROJECTS));
     if (request.content.length >= 10 && !readRunningSkill(request.content)) {
       void this.giveTitle(project.id, request.content);
@@ -212,9 +217,11 @@ export class Projects {
   private withNews(project: Project, run: AgentMessage, action: RunNews['action']): Project {
     const now = this.now();
     if (action) {
-      const { description: content, tool } = action;
+      const { description: content, tool, failed } = action;
       const next = { ...project, currentAction: content };
-      return withActivity(next, { type: 'action', content, tool }, now);
+      return failed
+        ? withFailure(next, { content, tool }, now)
+        : withActivity(next, { type: 'action', content, tool }, now);
     }
     const text = latestStatement(run);
     return text ? updateProjectFromMessage(project, text, now) : project;
@@ -266,3 +273,16 @@ export class Projects {
 }
 
 const FAILED = 'Failed - needs attention';
+
+/** What was done before it was clear that this is work. */
+const callsSince = (messages: readonly ChatMessage[], request: UserMessage) =>
+  messages
+    .slice(messages.indexOf(request))
+    .flatMap((message) => (message.type === 'agent' && message.toolCalls) || []);
+
+function withCall(project: Project, call: ToolCallRecord): Project {
+  const { tool, failed, timestamp } = call;
+  const type = failed ? 'error' : 'action';
+  const content = describeToolCall(call, '');
+  return withActivity(project, { type, content, tool }, new Date(timestamp));
+}

@@ -44,9 +44,12 @@ test.each([
 const work = ({ chat }: TestWindow) =>
   chat.projects.all.value.map(({ name, status, currentAction }) => [name, status, currentAction]);
 
+const LOOKING = 'I am having a look at Acme.';
+
 async function atWork(storage?: FakeStorage, runId = 'run-1') {
   const window = await TestWindow.connected(storage);
   await window.chat.send('Find five leads for me');
+  window.main.says(window.open, runId, LOOKING);
   const call = { runId, sessionKey: window.open, timestamp: 1, tool: 'browser' };
   window.main.emit('agent:tool-call', { ...call, input: { url: 'https://acme.com' } });
   return window;
@@ -86,11 +89,34 @@ test('what was done lately, without steps in the browser and those that only the
     'node campaigns-query.mjs start 1',
   ];
   for (const command of commands) main.emit('agent:tool-call', { ...call, input: { command } });
-  const steps = actionHistory(chat.projects.all.value.map((one) => workOf(one, new Set())));
-  expect(steps.map(({ description }) => description).sort()).toEqual([
-    'Enriching data',
-    'Starting the campaign',
-  ]);
+  const steps = () =>
+    actionHistory(chat.projects.all.value.map((one) => workOf(one, new Set())))
+      .map(({ description }) => description)
+      .sort();
+  expect(steps()).toEqual(['Enriching data', 'Starting the campaign']);
+
+  // What was refused was not done, until it is tried again.
+  const start = { ...call, input: { command: commands[2] } };
+  main.emit('agent:tool-call', { ...start, output: { error: 'Nothing was sent.' } });
+  expect(steps()).toEqual(['Enriching data']);
+  main.emit('agent:tool-call', start);
+  main.emit('agent:tool-call', { ...start, output: '{"started":"CFOs"}' });
+  expect(steps()).toEqual(['Enriching data', 'Starting the campaign']);
+});
+
+test('work is there once the agent has said enough of it, with what it did before', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main, open } = window;
+  await chat.send('Find five leads for me');
+  const input = { command: 'node campaigns-query.mjs start 1' };
+  main.emit('agent:tool-call', { runId: 'r', sessionKey: open, timestamp: 1, tool: 'exec', input });
+  main.emit('agent:tool-call', { runId: 'r', sessionKey: open, timestamp: 2, tool: 'browser' });
+  main.says(open, 'r', 'x'.repeat(19), { type: 'progress' });
+  expect(work(window)).toEqual([]);
+  main.says(open, 'r', 'x'.repeat(20), { type: 'result' });
+  const [project] = chat.projects.all.value;
+  expect(project).toMatchObject({ status: 'completed' });
+  expect(project?.activity.map(({ content }) => content)).toContain('Starting the campaign');
 });
 
 test('what the agent says of waiting makes nothing wait that runs', async () => {
@@ -126,6 +152,7 @@ test('what is stopped or cut off is never taken for finished', async () => {
   const window = await atWork(storage);
   await window.chat.stop();
   window.main.says(window.open, 'run-1', 'Stopped.', { type: 'result', data: { aborted: true } });
+  await window.chat.send('Thanks');
   expect(work(window)[0]?.slice(1)).toEqual(['failed', 'Stopped']);
   window.close();
 
@@ -162,6 +189,7 @@ test('a short title takes the place of the detected name', async () => {
   const window = await TestWindow.connected();
   window.main.answers.summarizeTask = async () => ({ success: true, title: 'Five Leads' });
   await window.chat.send('Find five leads for me');
+  window.main.says(window.open, 'run-1', LOOKING);
   const call = { runId: 'run-1', sessionKey: window.open, timestamp: 1, tool: 'browser' };
   window.main.emit('agent:tool-call', call);
   await settled();
@@ -173,6 +201,7 @@ test('a project remembers what was asked for, not the "yes" that set it off', as
   await window.chat.send('Find five leads for me');
   window.main.says(window.open, 'run-1', 'Shall I go ahead?', { type: 'result' });
   await window.chat.send('Yes, please go ahead');
+  window.main.says(window.open, 'run-2', LOOKING);
   const call = { runId: 'run-2', sessionKey: window.open, timestamp: 1, tool: 'browser' };
   window.main.emit('agent:tool-call', call);
   expect(window.chat.projects.all.value[0]?.request).toBe('Find five leads for me');

@@ -63,8 +63,8 @@ const BROWSER_TOOL = /browser|computer|navigate|click|type|scroll/i;
 export function actionHistory(work: readonly Work[]): ActionHistoryEntry[] {
   return work
     .flatMap(({ activities }) => activities)
-    .flatMap(({ tool, content: description, timestamp }) =>
-      tool ? [{ tool, description, timestamp: timestamp.getTime() }] : [],
+    .flatMap(({ type, tool, content: description, timestamp }) =>
+      tool && type === 'action' ? [{ tool, description, timestamp: timestamp.getTime() }] : [],
     )
     .filter(
       ({ tool, description }) =>

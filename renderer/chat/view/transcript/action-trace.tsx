@@ -6,6 +6,7 @@ import {
   CircleStop,
   Globe,
   Search,
+  X,
 } from 'lucide-react';
 import { useState } from 'react';
 import { counted } from '../../../app/words';
@@ -71,12 +72,13 @@ export function ActionTrace({ toolCalls, status, isLatest, isStopped = false }: 
       )}
       {isOpen && steps.length > 0 && (
         <ol className={styles.steps}>
-          {steps.map(({ label }, index) => (
+          {steps.map(({ label, hasFailed }, index) => (
             <StepItem
               // biome-ignore lint/suspicious/noArrayIndexKey: steps only ever follow at the end
               key={index}
               label={label}
               completed={!isLive || index < steps.length - 1}
+              hasFailed={hasFailed}
             />
           ))}
         </ol>
@@ -133,10 +135,19 @@ function SearchPill({ query }: { query: string }) {
   );
 }
 
-function StepItem({ label, completed }: { label: string; completed: boolean }) {
+function StepItem({
+  label,
+  completed,
+  hasFailed,
+}: {
+  label: string;
+  completed: boolean;
+  hasFailed: boolean;
+}) {
+  const state = completed ? <Check aria-hidden /> : <LiveDot className={styles.dot} />;
   return (
-    <li data-completed={completed}>
-      {completed ? <Check aria-hidden /> : <LiveDot className={styles.dot} />}
+    <li data-completed={completed} data-failed={hasFailed || undefined}>
+      {hasFailed ? <X role="img" aria-label="Failed" /> : state}
       {label}
     </li>
   );

@@ -9,6 +9,7 @@ import { InlineCards } from './inline-cards';
 import styles from './message-block.module.css';
 import { JobProgressList } from './operation-progress-indicator';
 import { Rating } from './rating';
+import { StoppedNote } from './stopped-note';
 import { Time } from './time';
 
 interface Props {
@@ -43,7 +44,7 @@ export function AgentRow({ message, text, isLatest }: Props) {
           />
         ) : null}
         {isLatest && <JobProgressList />}
-        {reply?.interrupted && <p className={styles.note}>Stopped before it was finished</p>}
+        {reply?.interrupted && <StoppedNote toolCalls={reply.toolCalls} />}
         <div className={styles.actions}>
           <Time at={message.timestamp} />
           <CopyButton text={text} label="Copy message" />

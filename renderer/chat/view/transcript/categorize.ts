@@ -5,14 +5,17 @@ import { describeSkillStep, type ToolCallRecord } from '../../core';
 export interface Actions {
   searches: { query: string }[];
   sites: { hostname: string; url: string }[];
-  steps: { label: string; isGeneric: boolean }[];
+  /** A step told once for several calls has failed if the last of them has. */
+  steps: { label: string; isGeneric: boolean; hasFailed: boolean }[];
 }
 
 /** What is said of a program that says nothing to the user. */
 const GENERIC_LABEL = 'Processing';
 
 /** Sorts what the agent did into searches, sites and other steps, each told once. */
-export function categorize(toolCalls: readonly Pick<ToolCallRecord, 'tool' | 'input'>[]): Actions {
+export function categorize(
+  toolCalls: readonly Pick<ToolCallRecord, 'tool' | 'input' | 'failed'>[],
+): Actions {
   const actions: Actions = { searches: [], sites: [], steps: [] };
   const { searches, sites, steps } = actions;
 
@@ -23,7 +26,7 @@ export function categorize(toolCalls: readonly Pick<ToolCallRecord, 'tool' | 'in
     }
   };
 
-  for (const { tool, input } of toolCalls) {
+  for (const { tool, input, failed = false } of toolCalls) {
     const name = tool.toLowerCase();
     const field = readFields(input);
     if (name === 'web_search') {
@@ -38,7 +41,8 @@ export function categorize(toolCalls: readonly Pick<ToolCallRecord, 'tool' | 'in
       const isGeneric = label === GENERIC_LABEL;
       const before = steps.at(-1);
       const isRepeat = before && ((isGeneric && before.isGeneric) || label === before.label);
-      if (!isRepeat) steps.push({ label, isGeneric });
+      if (isRepeat) before.hasFailed = failed;
+      else steps.push({ label, isGeneric, hasFailed: failed });
     }
   }
   return actions;

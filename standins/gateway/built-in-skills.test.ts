@@ -127,6 +127,21 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
   });
 });
 
+test('single people are taken into a campaign, with all that its message says of them', async () => {
+  const message = ['--subject', 'Hi', '--message', 'Hi {{first_name}} in {{city}}'];
+  const { id } = (await run(CAMPAIGNS, 'draft', '--name', 'Three', ...message)).result;
+  const enroll = (address: string, ...more: string[]) =>
+    run(CAMPAIGNS, 'enroll-person', '--id', id, '--address', address, ...more);
+  const ada = ['--name', 'Ada Moreau', '--fields', 'city=Berlin'];
+  await expect(enroll('Ada')).rejects.toThrow('needs e-mail addresses');
+  await expect(enroll('ada@example.com', ...ada.slice(0, 2))).rejects.toThrow('has {{city}}');
+  await enroll('ada@example.com', ...ada);
+  await expect(enroll('ada@example.com', ...ada)).rejects.toThrow('in this campaign already');
+  expect((await run(CAMPAIGNS, 'show', '--id', id)).result.recipients).toMatchObject([
+    { name: 'Ada Moreau', email: 'ada@example.com', metadata: { city: 'Berlin' } },
+  ]);
+});
+
 test.each([
   ['Hi', 'draft', '100', '150 people would get a message', []],
   ['Hi {{first name}}', 'draft', '150', 'would be sent as it stands', []],
@@ -213,7 +228,7 @@ test('the briefing tells who was in touch and who waits, whomever a search has f
     (await run('tindral-accounts/accounts-query.mjs', 'briefing', ...days)).result;
   const names = (people: { name: string }[]) => people.map(({ name }) => name);
   const { news, waiting, waiting_total } = await briefing();
-  expect(names(news).slice(-2)).toEqual(['Tomas Verhoeven', 'Ines Calder']);
+  expect(names([news[0], news.at(-1)])).toEqual(['Tomas Verhoeven', 'Ines Calder']);
   expect(names(waiting)).toEqual(['Marcus Oyelaran']);
   expect(waiting_total).toBe(1);
   expect(names((await briefing('--days', '5')).waiting)).toEqual([
@@ -224,12 +239,57 @@ test('the briefing tells who was in touch and who waits, whomever a search has f
   ]);
 });
 
+test('whoever got back to the user stands first in the briefing, however many were written to since', async () => {
+  const hour = (ago: number) => new Date(Date.now() - ago * 3_600_000).toISOString();
+  const event = (ago: number, activity_type: string, source_type = 'campaign', notes?: string) => ({
+    ...{ activity_type, source_type, occurred_at: hour(ago) },
+    activity_data: { subject: 'Offer', notes },
+  });
+  const mailed = Array.from({ length: 120 }, (_, number) => [
+    `Recipient ${number}`,
+    [event(1, 'email_opened'), event(1, 'email_sent')],
+  ]);
+  const timelines = new Map<unknown, unknown>([
+    ...(mailed as [string, object[]][]),
+    ['Called', [event(2, 'phone_call', 'manual')]],
+    ['Answered', [event(3, 'email_sent'), event(4, 'email_received', 'campaign', 'Yes, call me')]],
+    ['Replied to', [event(5, 'email_sent', 'gmail'), event(6, 'email_received')]],
+    ['Accepted', [event(7, 'linkedin_connection_accepted', 'linkedin')]],
+    ['Answered long ago', [event(8, 'email_sent'), event(999, 'email_received')]],
+  ]);
+  const people = [...timelines.keys()].map((name, index) => {
+    const last_activity_at = hour(1 + index / 100);
+    return { id: name, display_name: name, last_activity_at };
+  });
+  const backend = await answering(({ url = '' }, response) => {
+    const { pathname, searchParams } = new URL(url, 'http://x');
+    const [, , , id] = decodeURIComponent(pathname).split('/');
+    const from = (Number(searchParams.get('page')) - 1) * 100;
+    const entities = people.slice(from, from + 100);
+    response.end(JSON.stringify({ entities, activities: timelines.get(id), datasets: [] }));
+  });
+  const { news } = (await runWith(backend, ACCOUNTS, 'briefing')).result;
+  expect(news).toMatchObject([
+    { name: 'Answered', what: 'email_received: Offer – Yes, call me', written_back: false },
+    { name: 'Replied to', from_them: true, written_back: true },
+    { name: 'Accepted', from_them: true },
+    { name: 'Called' },
+  ]);
+});
+
 test('LinkedIn messages go out with a receipt, and tell how far a round of them is', async () => {
   const linkedIn = 'tindral-linkedin-outreach/linkedin-query.mjs';
   const to = ['--url', 'https://www.linkedin.com/in/ada-example', '--message', 'Hello'];
   const sent = await run(linkedIn, 'send-message', ...to, '--number', '2', '--of', '4');
   expect(sent.result).toMatchObject({ message_id: expect.any(String) });
   expect(sent.signal).toMatch(/^<<tindral:linkedin_progress:\{"sent":2,"total":4,[^{}]*\}>>$/);
+  const one = ['--number', '4', '--of', '4', '--failed', '1'];
+  const last = await run(linkedIn, 'send-message', ...to, ...one);
+  expect(last.signal).toContain('{"sent":3,"total":4,"status":"error"');
+  const refusing = await answering((_, response) => void response.writeHead(422).end('{}'));
+  await expect(runWith(refusing, linkedIn, 'send-message', ...to, ...one)).rejects.toThrow(
+    /refused this[\s\S]*<<tindral:linkedin_progress:\{"sent":2,"total":4,"status":"error"/,
+  );
   const invited = await run(linkedIn, 'send-connection', ...to);
   expect(invited).toMatchObject({ result: { invitation_id: expect.any(String) } });
   const long = ['--message', 'x'.repeat(301)];

@@ -10,6 +10,12 @@ const PAGE_SIZE = 100;
 const DAY_MS = 24 * 60 * 60 * 1000;
 const NEWS_DAYS = 3;
 const NEWS = 8;
+const AT_ONCE = 10;
+const MOST_WORDS = 300;
+/** What people do towards the user: an answer, a booked meeting, an accepted invitation. */
+const FROM_THEM = /_(received|replied|accepted|booked)$|^meeting_scheduled$/;
+/** What the user or a campaign does, and what comes of it by itself. */
+const OUR_OWN = /_sent$|^email_opened$|^lead_/;
 /** How accounts come in without the user's doing, and how long that may take. */
 const BROUGHT_IN = [
   ...['tindral', 'web_discovery', 'auto_extracted'],
@@ -135,7 +141,7 @@ await main({
     },
   },
 
-  /** What moved, and who has waited longest to hear from the user. */
+  /** Who got back to the user, what else moved, and who has waited longest to hear from the user. */
   briefing: {
     takes: ['days', 'limit'],
     async run(options) {
@@ -148,12 +154,12 @@ await main({
       const known = people
         .filter(wasInTouch)
         .sort((a, b) => Date.parse(a.last_activity_at) - Date.parse(b.last_activity_at));
-      const news = known.filter((person) => daysSince(person) <= NEWS_DAYS).toReversed();
+      const news = await newsOf(known.filter(isNew).toReversed());
       const waiting = known.filter((person) => daysSince(person) >= quiet);
       return {
         result: {
           date: new Date().toDateString(),
-          news: await Promise.all(news.slice(0, NEWS).map(contactWith)),
+          news,
           waiting: await Promise.all(waiting.slice(0, limit).map(contactWith)),
           waiting_total: waiting.length,
           datasets: datasets.datasets,
@@ -230,16 +236,57 @@ function daysSince({ last_activity_at }) {
   return Math.floor((Date.now() - Date.parse(last_activity_at)) / DAY_MS);
 }
 
-async function contactWith({ id, display_name, attributes, last_activity_at }) {
-  const { activities = [] } = await backend('GET', `${pathOf({ id })}/timeline?limit=1`);
-  const [{ activity_type, activity_data } = {}] = activities;
+function isNew(one) {
+  return daysSince(one) <= NEWS_DAYS;
+}
+
+/**
+ * What moved with these people. Everybody who did something towards the user stands first, however much
+ * was sent to others since.
+ */
+async function newsOf(people) {
+  const found = [];
+  for (let start = 0; start < people.length; start += AT_ONCE)
+    found.push(...(await Promise.all(people.slice(start, start + AT_ONCE).map(latestNews))));
+  const news = found.filter(Boolean);
+  const others = news.filter((one) => !one.from_them);
+  return [...news.filter((one) => one.from_them), ...others.slice(0, NEWS)];
+}
+
+async function latestNews(person) {
+  const activities = (await timelineOf(person, 20)).filter(({ occurred_at }) =>
+    isNew({ last_activity_at: occurred_at }),
+  );
+  const theirs = activities.findIndex((one) => FROM_THEM.test(one.activity_type));
+  if (theirs < 0) {
+    const other = activities.find((one) => !OUR_OWN.test(one.activity_type));
+    return other && contact(person, other);
+  }
+  // A campaign's mail is no reply to them.
+  const written_back = activities
+    .slice(0, theirs)
+    .some((one) => /_sent$/.test(one.activity_type) && one.source_type !== 'campaign');
+  return { ...contact(person, activities[theirs]), from_them: true, written_back };
+}
+
+async function contactWith(person) {
+  const [latest] = await timelineOf(person, 1);
+  return contact(person, latest);
+}
+
+async function timelineOf(person, limit) {
+  const { activities = [] } = await backend('GET', `${pathOf(person)}/timeline?limit=${limit}`);
+  return activities;
+}
+
+function contact({ display_name, attributes, last_activity_at }, activity = {}) {
+  const { activity_type, activity_data, occurred_at } = activity;
+  const about = [activity_data?.subject, activity_data?.notes].filter(Boolean).join(' – ');
   return {
     name: display_name,
     company: attributes?.company,
-    last_contact: dateOf(last_activity_at),
-    what: [activity_type, activity_data?.subject ?? activity_data?.notes]
-      .filter(Boolean)
-      .join(': '),
+    last_contact: dateOf(occurred_at ?? last_activity_at),
+    what: [activity_type, about.slice(0, MOST_WORDS)].filter(Boolean).join(': '),
   };
 }
 

@@ -20,6 +20,15 @@ const CHANNELS = {
   },
 };
 
+/** The merge fields that the options about a person fill. */
+const ABOUT = {
+  first_name: 'name',
+  name: 'name',
+  company: 'company',
+  job_title: 'title',
+  title: 'title',
+};
+
 const FIELD = /\{\{(\w+)\}\}/g;
 
 await main({
@@ -87,16 +96,13 @@ await main({
       const path = pathOf(options);
       const table = tableOf(options);
       const address = required(options, 'address_column');
-      const mapping = readMapping(options.map);
+      const mapping = readPairs(options.map, '--map takes pairs such as first_name=Name.');
       const [campaign, { columns }, rows] = await Promise.all([
         backend('GET', path),
         backend('GET', `/lead-tables-v2/${table}/columns`),
         rowsOf(table),
       ]);
-      if (campaign.status === 'active')
-        throw new Error(
-          'This campaign is running and would write to them at once. Pause it, enroll them, and ask the user before it starts again.',
-        );
+      refuseRunning(campaign);
       const { field, column, what, looks } = CHANNELS[campaign.channel];
       const names = columns.map(({ name }) => name);
       const refuse = (why) => {
@@ -129,6 +135,37 @@ await main({
           ...(blank.length > 0 && { rows_with_blank: Object.fromEntries(blank) }),
         },
       };
+    },
+  },
+
+  'enroll-person': {
+    takes: ['id', 'address', 'name', 'company', 'title', 'fields'],
+    async run(options) {
+      const path = pathOf(options);
+      const address = required(options, 'address');
+      const metadata = readPairs(options.fields, '--fields takes pairs such as city=Berlin.');
+      const campaign = await backend('GET', path);
+      refuseRunning(campaign);
+      const { field, what, looks } = CHANNELS[campaign.channel];
+      if (!looks.test(address))
+        throw new Error(`Nobody was enrolled. This campaign needs ${what}: "${address}" is none.`);
+      const open = (await readMessage(campaign)).filter(
+        (name) =>
+          name !== 'sender_name' && name !== field && !metadata[name] && !options[ABOUT[name]],
+      );
+      if (open.length > 0)
+        throw new Error(
+          `Nobody was enrolled. The message has {{${open.join('}}, {{')}}}: say what each is for this person, with --name, --company, --title or --fields.`,
+        );
+      const { name, company, title } = options;
+      await backend('POST', `${path}/recipients`, {
+        [field]: address,
+        name,
+        company,
+        title,
+        ...(options.fields && { metadata }),
+      });
+      return { result: { enrolled: address } };
     },
   },
 
@@ -172,6 +209,13 @@ await main({
 
 function pathOf(options) {
   return `/campaigns/${encodeURIComponent(required(options, 'id'))}`;
+}
+
+function refuseRunning({ status }) {
+  if (status === 'active')
+    throw new Error(
+      'This campaign is running and would write to them at once. Pause it, enroll them, and ask the user before it starts again.',
+    );
 }
 
 /** Either a saved message or one that is written here. */
@@ -251,12 +295,12 @@ function readHours(text) {
 }
 
 /** `first_name=Name; company=Company` */
-function readMapping(text = '') {
+function readPairs(text = '', hint) {
   const pairs = text.split(';').filter((pair) => pair.trim());
   return Object.fromEntries(
     pairs.map((pair) => {
       const [field, ...column] = pair.split('=');
-      if (!column.length) throw new Error('--map takes pairs such as first_name=Name.');
+      if (!column.length) throw new Error(hint);
       return [field.trim().replace(/^\{\{\s*|\s*\}\}$/g, ''), column.join('=').trim()];
     }),
   );

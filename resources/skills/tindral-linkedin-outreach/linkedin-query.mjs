@@ -2,8 +2,8 @@ import { backend, main, progress, required, wholeNumber } from '../_shared/cli.m
 
 const MAX_NOTE = 300;
 
-/** `number` and `of` tell which of several people this is. */
-const TAKES = ['url', 'message', 'number', 'of'];
+/** `number` and `of` tell which of several people this is, `failed` how many before got nothing. */
+const TAKES = ['url', 'message', 'number', 'of', 'failed'];
 
 await main({
   'send-connection': {
@@ -13,9 +13,7 @@ await main({
       if (message.length > MAX_NOTE)
         throw new Error(`The note of an invitation takes ${MAX_NOTE} characters at most.`);
       const url = profileOf(options);
-      const signal = signalFor(options, 'connection_request');
-      const result = await backend('POST', '/linkedin/outreach/invitations', { url, message });
-      return { result, signal };
+      return send('invitations', { url, message }, signalsFor(options, 'connection_request'));
     },
   },
 
@@ -23,9 +21,7 @@ await main({
     takes: TAKES,
     async run(options) {
       const body = { url: profileOf(options), message: required(options, 'message') };
-      const signal = signalFor(options, 'direct_message');
-      const result = await backend('POST', '/linkedin/outreach/messages', body);
-      return { result, signal };
+      return send('messages', body, signalsFor(options, 'direct_message'));
     },
   },
 });
@@ -37,11 +33,31 @@ function profileOf(options) {
   return url;
 }
 
-/** Several people are one piece of work, of which each is a step. Made before anything is sent. */
-function signalFor(options, action_type) {
-  if (!options.of) return undefined;
+async function send(what, body, { sent, refused }) {
+  try {
+    const result = await backend('POST', `/linkedin/outreach/${what}`, body);
+    return { result, signal: sent };
+  } catch (error) {
+    throw new Error([error.message, refused].filter(Boolean).join('\n'));
+  }
+}
+
+/**
+ * Several people are one piece of work, of which each is a step. What to tell of this one is made before
+ * anything is sent.
+ */
+function signalsFor(options, action_type) {
+  if (!options.of) return {};
   const total = wholeNumber(options, 'of', 1, 100);
-  const sent = wholeNumber(options, 'number', 1, total);
-  const status = sent === total ? 'completed' : 'sending';
-  return progress('linkedin_progress', { sent, total, status, action_type });
+  const number = wholeNumber(options, 'number', 1, total);
+  const failed = options.failed === '0' ? 0 : wholeNumber(options, 'failed', 0, number - 1);
+  const tell = (sent, status) =>
+    progress('linkedin_progress', { sent, total, status, action_type });
+  const sent = number - failed;
+  const last = sent === total ? 'completed' : 'error';
+  return {
+    sent: tell(sent, number === total ? last : 'sending'),
+    // Maybe nobody goes on from here: the reason may hold for the others, too.
+    refused: tell(sent - 1, 'error'),
+  };
 }

@@ -85,6 +85,17 @@ test('what a recipient opens and answers stands on their account', async () => {
   expect(JSON.stringify(activities)).toContain('"notes":"Tuesday at ten?"');
 });
 
+test('somebody whom a search has found stays one account, whichever way a campaign reaches them', async () => {
+  const search = { search_query: 'VPs of sales', table_type: 'people', row_count: 1 };
+  const { table_id } = await call('POST', '/lead-tables-v2/generate-enhanced-v2', search);
+  const [{ data }] = (await call('GET', `/leads/tables/${table_id}`)).rows;
+  const id = await newCampaign();
+  await call('POST', `/campaigns/${id}/recipients`, { email: data.Email, name: data.Name });
+  await call('POST', `/campaigns/${id}/execute`, {});
+  const { entities } = await call('GET', `/accounts/search?q=${data.Email}`);
+  expect(entities).toMatchObject([{ display_name: data.Name, source_id: table_id }]);
+});
+
 test('nothing goes out without a start, people, a message or an account to send from', async () => {
   const refusal = (id: string) => expect(call('POST', `/campaigns/${id}/execute`, {})).rejects;
   const id = await newCampaign();

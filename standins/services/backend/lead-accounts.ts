@@ -1,4 +1,5 @@
 import type { NetworkConnection } from '../../../bridge/accounts';
+import { isAddress } from '../campaigns/records';
 import type { AccountBook } from './account-book';
 import { comparable } from './account-index';
 import { type LeadRow, type LeadTable, readCells } from './lead-tables';
@@ -23,15 +24,20 @@ export function bringInLeads(accounts: AccountBook, table: LeadTable): void {
   for (const row of table.rows) {
     const { cells, type, value } = addressOf(table, row);
     if (!value || accounts.findBy(type, value)) continue;
-    const { Name, Title, Company, Industry, Location } = cells;
-    const account = accounts.add({
-      entity_type: table.type === 'people' ? 'person' : 'company',
-      display_name: String(Name),
-      attributes: { title: Title, company: Company, industry: Industry, city: Location },
-      source_type: 'tindral',
-      source_id: table.id,
-    });
+    const { Name, Title, Company, Industry, Location, Email } = cells;
+    const email = table.type === 'people' && isAddress(String(Email)) ? String(Email) : '';
+    const known = email ? accounts.findBy('email', email) : undefined;
+    const account =
+      known ??
+      accounts.add({
+        entity_type: table.type === 'people' ? 'person' : 'company',
+        display_name: String(Name),
+        attributes: { title: Title, company: Company, industry: Industry, city: Location },
+        source_type: 'tindral',
+        source_id: table.id,
+      });
     accounts.identify(account, type, type === 'domain' ? comparable(value) : value);
+    if (email) accounts.identify(account, 'email', email);
   }
 }
 

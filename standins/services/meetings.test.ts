@@ -10,6 +10,7 @@ test('a meeting is made, gets its transcript, then notes of its own sentences', 
   await call('POST', `/meetings/${meeting.id}/notes`, {
     transcript_segments: [
       { speaker: 'Speaker', timestamp: '00:04', text: 'please send me the offer' },
+      { speaker: 'Speaker', timestamp: '00:06', text: 'can you hear me' },
       { speaker: 'You', timestamp: '00:09', text: 'it is a pleasure to work with you' },
     ],
   });
@@ -20,7 +21,7 @@ test('a meeting is made, gets its transcript, then notes of its own sentences', 
     id: meeting.id,
     ai_notes: {
       sections: [
-        { items: ['You: it is a pleasure to work with you'] },
+        { items: ['Speaker: can you hear me', 'You: it is a pleasure to work with you'] },
         { title: 'Next steps', items: ['Speaker: please send me the offer'] },
       ],
     },

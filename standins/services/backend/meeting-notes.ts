@@ -5,7 +5,7 @@ import type { AiNotes } from './meeting-book';
 const TOPICS: [title: string, signs: RegExp][] = [
   [
     'Next steps',
-    /\b(can you|could you|please|i will|i'll|we will|we'll|let's|send|by (mon|tues|wednes|thurs|fri)day|before)\b/i,
+    /\b(can you(?! (hear|see))|could you|please|i will|i'll|we will|we'll|let's|send|by (mon|tues|wednes|thurs|fri)day|before)\b/i,
   ],
   ['Money', /\b(budget|price|pricing|cost|costs|discount|contract|dollars?|euros?|\$|€)/i],
   ['Questions', /\?|^(what|when|who|how|why|do you|does|is there|are there)\b/i],

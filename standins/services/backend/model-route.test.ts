@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { DEMO_USER, startServices } from '../index';
+import { scriptedAnswer } from './scripted-model';
 
 beforeEach(() => vi.stubEnv('ANTHROPIC_API_KEY', ''));
 afterEach(() => vi.unstubAllEnvs());
@@ -94,6 +95,29 @@ test.each([
   ],
 ])('a run of %j is no request of its own', async (content, expected) => {
   expect(await textIn(await ask({ ...user(content), tools: [{}] }))).toMatch(expected);
+});
+
+test.each([
+  [
+    '[Attached: a.csv]\n```\nName;Note\nAda;"one\ntwo"\nBob;x\n```',
+    /: 2 rows, with the columns Name, Note\./,
+  ],
+  ['Every weekday at 8:30 find fintech companies', /scheduled nothing/],
+])('answers %j by what it says', async (content, expected) => {
+  expect(await textIn(await ask({ ...user(content), tools: [{}] }))).toMatch(expected);
+});
+
+test.each([
+  ["What's on tomorrow?", '2026-03-05', 1],
+  ["What's on on Monday?", '2026-03-09', 1],
+  ["What's on this week?", '2026-03-04', 5],
+])('looks %j up in the calendar', (content, from, days) => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 4, 12) });
+  onTestFinished(() => void vi.useRealTimers());
+  const [, call] = scriptedAnswer({ ...user(content), tools: [{}] } as never);
+  expect(call).toMatchObject({
+    input: { command: expect.stringContaining(`--date ${from} --days ${days}`) },
+  });
 });
 
 test('with a key it passes the request and the stream on as they are', async () => {

@@ -1,3 +1,4 @@
+import Papa from 'papaparse';
 import { type ModelMessage, partsOf, textOf } from './model-messages';
 import { answeredCall, type Step, toolCall } from './scripted-step';
 
@@ -12,12 +13,9 @@ export function readFiles(message: ModelMessage): Step | undefined {
 
   const [, table, text] = /^\[Attached: (.+)\]\n`{3,}\n([\s\S]*?)\n`{3,}/m.exec(words) ?? [];
   if (text) {
-    const [head = '', ...rows] = text.trim().split('\n');
+    const [head = [], ...rows] = Papa.parse<string[]>(text, { skipEmptyLines: true }).data;
     return {
-      text: `I have read ${table}: ${rows.length} ${rows.length === 1 ? 'row' : 'rows'}, with the columns ${head
-        .trim()
-        .split(/[,;\t]/)
-        .join(', ')}.`,
+      text: `I have read ${table}: ${rows.length} ${rows.length === 1 ? 'row' : 'rows'}, with the columns ${head.join(', ')}.`,
     };
   }
   if (pictures === 0) return undefined;

@@ -8,6 +8,13 @@ export interface Event {
   people?: string[];
 }
 
+/** What is on, from a day on. */
+export interface Day {
+  from: string;
+  days: number;
+  events: Event[];
+}
+
 export interface Meeting {
   id: string;
   title: string;
@@ -29,9 +36,26 @@ export function askMeetings(words: string): Step | undefined {
     return runScript('Let me look into your meetings.', MEETINGS, 'search', '--query', query);
   }
   if (/\bwhat'?s on\b|\b(calendar|agenda|(upcoming|next) meeting)\b/i.test(words))
-    return runScript('Let me look at your calendar.', CALENDAR, 'events');
+    return runScript('Let me look at your calendar.', CALENDAR, 'events', ...daysIn(words));
   if (/\bmeetings\b/i.test(words)) return runScript('Let me look them up.', MEETINGS, 'list');
   return undefined;
+}
+
+const WEEKDAYS = ['mon', 'tues', 'wednes', 'thurs', 'fri', 'satur', 'sun'];
+
+/** The days that a question is about, as the calendar's program takes them. Today when it names none. */
+function daysIn(words: string): string[] {
+  const now = new Date();
+  const today = (now.getDay() + 6) % 7;
+  const from = (ahead: number, days = 1) => {
+    const first = new Date(now.getFullYear(), now.getMonth(), now.getDate() + ahead);
+    return ['--date', first.toLocaleDateString('en-CA'), '--days', String(days)];
+  };
+  if (/\btomorrow\b/i.test(words)) return from(1);
+  if (/\bnext week\b/i.test(words)) return from(7 - today, 7);
+  if (/\bweek\b/i.test(words)) return from(0, 7 - today);
+  const day = WEEKDAYS.findIndex((name) => new RegExp(`\\b${name}day\\b`, 'i').test(words));
+  return day < 0 ? [] : from((day - today + 7) % 7);
 }
 
 /** Goes on from the meetings that were found: the one that was asked about is read whole. */
@@ -73,14 +97,22 @@ export function beginMeetings(instructions: string): Step | undefined {
 
 const LINK = '[Meetings](tindral://tab/meetings)';
 
-export function showEvents(events: Event[]): string {
-  if (events.length === 0) return `There is nothing on today. Your calendar is under ${LINK}.`;
+export function showEvents({ from, days, events }: Day): string {
+  const first = new Date(`${from}T12:00`);
+  const last = new Date(first.getFullYear(), first.getMonth(), first.getDate() + days - 1);
+  const isToday = first.toDateString() === new Date().toDateString();
+  const when =
+    days > 1 ? `from ${dayName(first)} to ${dayName(last)}` : isToday ? 'today' : dayName(first);
+  if (events.length === 0) return `There is nothing on ${when}. Your calendar is under ${LINK}.`;
   const lines = events.map(
-    ({ time, title, people = [] }) =>
-      `- **${time}** ${title}${people.length > 0 ? ` · ${people.join(', ')}` : ''}`,
+    ({ date, time, title, people = [] }) =>
+      `- ${days > 1 ? `${dayName(new Date(`${date}T12:00`))}, ` : ''}**${time}** ${title}${people.length > 0 ? ` · ${people.join(', ')}` : ''}`,
   );
-  return `This is on today:\n\n${lines.join('\n')}\n\nYou can see the whole week under ${LINK}.`;
+  return `This is on ${when}:\n\n${lines.join('\n')}\n\nYou can see the whole week under ${LINK}.`;
 }
+
+const dayName = (date: Date) =>
+  date.toLocaleDateString('en-GB', { weekday: 'long', day: 'numeric', month: 'long' });
 
 function showMeetings(meetings: Meeting[]): string {
   if (meetings.length === 0) return `No recorded meeting tells of that. They are under ${LINK}.`;

@@ -20,16 +20,26 @@ export function answerOverview(words: string): Step | undefined {
 }
 
 const DAY: readonly [RegExp, string][] = [
+  [
+    /\bwho (has |have )?(answered|replied)\b/i,
+    'Whoever answered in the last three days stands first:',
+  ],
   [/\bmy latest emails\b/i, "A script can't read your mail. What your accounts know of it:"],
   [
     /\b(completed|got done) today\b/i,
     'What I did myself stands under Activity. This is what moved with your customers:',
   ],
-  [/\bsuggest we do next\b/i, 'Whoever has waited longest is a good start:'],
-  [/\bwork on tomorrow\b/i, 'Whoever has waited longest is a good start:'],
+  [
+    /\b(suggest we do next|work on tomorrow)\b/i,
+    'Whoever got back to you comes first, then who has waited longest:',
+  ],
 ];
 
 const TEXTS: readonly [RegExp, string][] = [
+  [
+    /\b(every|each) (day|weekday|morning|evening|week|month|hour|\d+ (minutes|hours)|(mon|tues|wednes|thurs|fri|satur|sun)day)\b/i,
+    'I have scheduled nothing: a script can’t. You can put a skill on a schedule under [Scheduled](tindral://tab/routines), "Schedule a skill".',
+  ],
   [
     /^research a topic\b/i,
     'Which topic? A script can only look at accounts and make up leads; a model researches whatever you name.',

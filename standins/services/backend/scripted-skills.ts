@@ -3,6 +3,7 @@ import {
   answerFrom,
   askMeetings,
   beginMeetings,
+  type Day,
   type Event,
   goOnWithMeetings,
   type Meeting,
@@ -90,7 +91,7 @@ export function afterTool(messages: ModelMessage[]): Step | undefined {
   if (record.campaigns) return { text: showCampaigns(record.campaigns) };
   if (record.accounts) return { text: showAccounts(record) };
   if (record.routines) return { text: showRoutines(record.routines) };
-  if (record.events) return { text: showEvents(record.events) };
+  if (record.events) return { text: showEvents(record as Day) };
   if (record.meetings) return goOnWithMeetings(record.meetings, messages);
   if (record.transcript) return { text: answerFrom(record as Meeting, messages) };
   if (record.news) return { text: showBriefing(record) };
@@ -137,6 +138,11 @@ interface Contact {
   name: string;
   company?: string;
   last_contact: string;
+  /** Such as "email_received: Re: Your offer". */
+  what: string;
+  /** Whether they did something towards the user, and whether the user has replied to that. */
+  from_them?: boolean;
+  written_back?: boolean;
 }
 
 const MORE = '\n\nTo know more about them, say "Add their work e-mail".';
@@ -167,16 +173,24 @@ function showCampaigns(campaigns: Record<string, unknown>[]): string {
 function showBriefing({ news = [], waiting = [], datasets = [] }: Answer): string {
   const contact = ({ name, company, last_contact }: Contact) =>
     `- **${name}**${company ? `, ${company}` : ''} · ${dayAndMonth(last_contact)}`;
+  const event = (one: Contact) => {
+    const [type = '', ...about] = one.what.split(/(?=:)/);
+    return `${contact(one)} · ${heading(type)}${about.join('').replace(/\s+/g, ' ')}`;
+  };
   const parts = [
-    ['What moved', news.map(contact)],
+    ['Who got back to you', news.filter((one) => one.from_them).map(event)],
+    ['What else moved', news.filter((one) => !one.from_them).map(event)],
     ['Waiting to hear from you', waiting.map(contact)],
     ['New datasets', datasets.map(({ id, name }) => `- [${name}](tindral://dataset/${id})`)],
   ] as const;
   const told = parts.filter(([, lines]) => lines.length > 0);
   if (told.length === 0) return 'There is no news today.';
-  const [first] = [...waiting, ...news];
+  const answered = news.find((one) => one.from_them && !one.written_back);
+  const first = answered ?? waiting[0];
   const sections = told.map(([title, lines]) => `### ${title}\n\n${lines.join('\n')}`);
-  const advice = first ? [`**First today:** write to ${first.name}.`] : [];
+  const advice = first
+    ? [`**First today:** ${answered ? 'get back' : 'write'} to ${first.name}.`]
+    : [];
   return ['Here is your briefing.', ...sections, ...advice].join('\n\n');
 }
 

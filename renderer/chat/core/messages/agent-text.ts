@@ -35,7 +35,7 @@ const CLUE = /extension|relay|attach|icon/i;
 let harmless = '';
 
 const CODE = /(```[\s\S]*?(?:```|$)|`[^`\n]*`)/;
-const SENTENCE = /[^\n]+?(?:[.!?]+(?=\s)|(?=\n)|$)/g;
+const SENTENCE = /[^\n]+?(?:(?<![.!?])[.!?]+(?=\s)|(?=\n)|$)/g;
 /** Also keeps the patterns from running away on a text without an end. */
 const LONGEST_ADVICE = 500;
 /** A sentence that names an extension speaks for itself. */

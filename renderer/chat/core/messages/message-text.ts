@@ -20,10 +20,10 @@ export function plainText(message: ChatMessage): string {
 export function withoutMarks(text: string): string {
   return stripMarkdown(
     text
-      .replace(/^[\s>]*(?:#{1,6}|[-*+]|\d+[.)])\s+/gm, '')
-      .replace(/^\s*```.*$/gm, '')
-      .replace(/^\|?[\s:|-]+\|[\s:|-]*$/gm, '')
-      .replace(/\s*\|\s*/g, ' '),
+      .replace(/^[ \t>]*(?:#{1,6}|[-*+]|\d+[.)])\s+/gm, '')
+      .replace(/^[ \t]*```.*$/gm, '')
+      .replace(/^[ \t:-]*\|[ \t:|-]*$/gm, '')
+      .replaceAll('|', ' '),
   ).replace(/\s+/g, ' ');
 }
 

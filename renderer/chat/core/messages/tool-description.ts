@@ -114,7 +114,10 @@ function describeByName(toolName: string, input: Input): string {
 
 /** A skill's program by its file or its variable, with one of these commands behind it. */
 const program = (name: string, commands = '') =>
-  new RegExp(`(?:${name}-query|tindral_${name}_cli)${commands && `\\S*\\s+(?:${commands})`}`, 'i');
+  new RegExp(
+    `(?:${name}-query|tindral_${name}_cli)${commands && `\\S{0,20}\\s+(?:${commands})`}`,
+    'i',
+  );
 
 /** What the programs of the built-in skills are for. */
 const PROGRAMS: readonly [RegExp, string][] = [
@@ -149,14 +152,17 @@ const START = program('campaigns', 'start');
 function describeCommand(command: string): string {
   const step = describeSkillStep(command);
   if (step) return step;
-  if (!/curl.*tindral|curl.*lead|curl.*enrich|curl.*monitor/i.test(command)) {
-    return `$ ${command.slice(0, 40)}`;
-  }
+  if (!command.split('\n').some(callsTindral)) return `$ ${command.slice(0, 40)}`;
   if (/find.lead|generate/i.test(command)) return 'Finding leads';
   if (/enrich/i.test(command)) return 'Enriching data';
   if (/monitor/i.test(command)) return 'Checking monitors';
   if (/campaign/i.test(command)) return 'Managing campaign';
   return 'Calling Tindral API';
+}
+
+function callsTindral(line: string): boolean {
+  const curl = line.search(/curl/i);
+  return curl >= 0 && /tindral|lead|enrich|monitor/i.test(line.slice(curl));
 }
 
 function readableName(toolName: string): string | undefined {
@@ -223,7 +229,7 @@ export function stripMarkdown(text?: string): string | undefined {
       .replace(/(?<!\w)__([^_]+)__(?!\w)/g, '$1')
       .replace(/(?<!\w)_([^_]+)_(?!\w)/g, '$1')
       .replace(/`([^`]+)`/g, '$1')
-      .replace(/\[([^\]]+)\]\([^)]+\)/g, '$1')
+      .replace(/\[([^\][]+)\]\([^)[]+\)/g, '$1')
       .trim()
   );
 }

@@ -4,6 +4,7 @@ import { isStopIntent } from '../../../../bridge/shared/stop-intent';
 import { errorText, getFriendlyErrorMessage, needsBrowserHelp } from '../../../app/friendly-errors';
 import type { AgentMessage, ChatMessage } from '../types';
 import { filterExtensionReferences } from './agent-text';
+import { withoutMarks } from './message-text';
 import { shownMessages } from './shown-messages';
 import { describeToolCall } from './tool-description';
 import { buildMoltbotPriorContext, buildRouterHistory } from './turns';
@@ -157,6 +158,19 @@ test.each([
   ].map((fact): [string, string] => [fact, fact]),
 ])('talk of an extension is put right: %s', (said, expected) => {
   expect(filterExtensionReferences(said)).toBe(expected);
+});
+
+test('texts without an end are read at once', () => {
+  const start = performance.now();
+  filterExtensionReferences(`The icon${'.'.repeat(30_000)}x`);
+  for (const piece of ['\n', ' ', '|', '| ', '[', '[a](b', '> '])
+    withoutMarks(`${piece.repeat(30_000)}x`);
+  for (const piece of ['curl ', 'leads-query', 'leads-query '])
+    describeToolCall(
+      { runId: 'r', timestamp: 0, tool: 'exec', input: { command: piece.repeat(30_000) } },
+      '',
+    );
+  expect(performance.now() - start).toBeLessThan(2_000);
 });
 
 test.each([

@@ -15,10 +15,10 @@ export function Link({ href = '', children, ...rest }: ComponentProps<'a'>) {
   return (
     <a
       {...rest}
-      href={href || undefined}
+      // One without a scheme would lead to our own page.
+      href={URL.canParse(href) ? href : undefined}
       target="_blank"
       rel="noopener noreferrer"
-      onClick={(event) => openOutside(event, href)}
     >
       {children}
     </a>
@@ -46,12 +46,4 @@ function InAppLink({
       {children}
     </a>
   );
-}
-
-function openOutside(event: MouseEvent, href: string) {
-  event.preventDefault();
-  if (!URL.canParse(href)) return;
-  window.api
-    .openExternal(href)
-    .catch((error) => console.error('[Chat] The link could not be opened:', error));
 }

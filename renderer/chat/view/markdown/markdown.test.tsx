@@ -1,17 +1,19 @@
+// @vitest-environment happy-dom
 import { renderToStaticMarkup } from 'react-dom/server';
 import { describe, expect, test } from 'vitest';
+import { mount } from '../../../app/page-fixture';
 import { UIProvider } from '../../../app/ui-state';
 import { markdownUrlTransform, parseInAppLink } from './addresses';
 import { BlockSplitter } from './block-splitter';
 import { Markdown } from './markdown';
 import { settleTail } from './settle-tail';
 
-const html = (text: string) =>
-  renderToStaticMarkup(
-    <UIProvider user={{ id: 'bench', email: '' }} send={async () => true}>
-      <Markdown text={text} />
-    </UIProvider>,
-  );
+const drawn = (text: string) => (
+  <UIProvider user={{ id: 'bench', email: '' }} send={async () => true}>
+    <Markdown text={text} />
+  </UIProvider>
+);
+const html = (text: string) => renderToStaticMarkup(drawn(text));
 
 describe('blocks of a growing text', () => {
   const reply = [
@@ -86,6 +88,17 @@ describe('addresses', () => {
   ])('%s leads to %o', (address, target) => {
     expect(parseInAppLink(address)).toEqual(target);
   });
+});
+
+test('a link out of the application is left to the window, whatever it leads to', () => {
+  const { container } = mount(drawn('At www.acme.com, ann@acme.com or [here](report.pdf).'));
+  const left: string[] = [];
+  document.addEventListener('click', (event) => {
+    if (!event.defaultPrevented) left.push((event.target as HTMLAnchorElement).href);
+    event.preventDefault();
+  });
+  for (const link of container.querySelectorAll('a')) link.click();
+  expect(left).toEqual(['http://www.acme.com/', 'mailto:ann@acme.com', '']);
 });
 
 test('a reply can neither load an image by itself nor bring HTML', () => {

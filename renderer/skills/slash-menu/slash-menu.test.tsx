@@ -33,7 +33,7 @@ test('the menu runs the row that is picked, inserts its text, or steps aside', a
   });
   const shipped = ['1', '2', '3', '4', '5', '6'].map((id) => skill(id, `Search ${id}`));
   const own = [skill('a', 'Digest', 'user', 'New leads'), skill('b', 'Digest', 'user')];
-  const list = [...shipped, ...own, skill('c', 'Leads')];
+  const list = [...shipped, ...own, skill('c', 'Leads (Custom)', 'user'), skill('d', 'Leads')];
   fakeBridge({ skills: { list: async () => list as never } });
   const { container } = mount(<Field />);
   const input = container.querySelector('input')!;
@@ -50,7 +50,7 @@ test('the menu runs the row that is picked, inserts its text, or steps aside', a
   await write('/');
   expect([rows(), container.querySelector('[role="option"]')?.textContent]).toEqual([
     6,
-    expect.stringContaining('yours'),
+    '/search-1',
   ]);
   await write('/dig');
   expect(rows()).toBe(2);
@@ -67,7 +67,7 @@ test('the menu runs the row that is picked, inserts its text, or steps aside', a
   expect([rows(), await press('Enter')]).toEqual([0, false]);
   await write('');
   await write('/leads');
-  expect([rows(), container.querySelector('[role="option"]')?.textContent]).toEqual([2, '/leads']);
+  expect([rows(), container.querySelector('[role="option"]')?.textContent]).toEqual([3, '/leads']);
   await write('/nothing');
   expect([rows(), await press('Enter'), await press('Escape')]).toEqual([0, false, true]);
 });

@@ -3,7 +3,6 @@ import { getSkillShortcut } from '../../../bridge/shared/running-skill';
 import { searchFor } from '../../app/words';
 import { Badge, PaletteList, type PaletteRow, usePaletteList } from '../../ui';
 import { CategoryIcon } from '../category-icon';
-import { lastRun } from '../store/skill-list';
 import type { KnownSkill } from '../store/skills-store';
 import { useSkills } from '../store/use-skills';
 import styles from './slash-menu.module.css';
@@ -68,20 +67,17 @@ export function useSlashMenu({ text, isEnabled, onRun, onInsert }: Options) {
   };
 }
 
-/** What is called by the typed letters comes first, then the user's own, the last used before the others. */
+/** The skill whose whole shortcut is typed comes first: Enter runs that one, not its copy. */
 function findSkills(skills: readonly KnownSkill[], text: string): KnownSkill[] {
   const query = text.toLowerCase();
   const isFound = searchFor(query.slice(1));
   const isCalled = ({ name }: KnownSkill) =>
     getSkillShortcut(name).startsWith(query) || name.toLowerCase().startsWith(query.slice(1));
+  const isMeant = ({ name }: KnownSkill) =>
+    query !== '/' && getSkillShortcut(name) === query.trimEnd();
   return skills
     .filter((skill) => isCalled(skill) || isFound(skill.name, skill.description))
-    .toSorted(
-      (a, b) =>
-        Number(isCalled(b)) - Number(isCalled(a)) ||
-        Number(isOwn(b)) - Number(isOwn(a)) ||
-        lastRun(b) - lastRun(a),
-    )
+    .toSorted((a, b) => Number(isMeant(b)) - Number(isMeant(a)))
     .slice(0, MAX_RESULTS);
 }
 

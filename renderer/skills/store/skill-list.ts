@@ -34,7 +34,7 @@ export function filterSkills(
     .toSorted(ORDERS[sortOrder]);
 }
 
-export function lastRun({ lastRunAt = '' }: KnownSkill): number {
+function lastRun({ lastRunAt = '' }: KnownSkill): number {
   return Date.parse(lastRunAt) || 0;
 }
 

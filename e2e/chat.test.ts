@@ -77,15 +77,17 @@ function followSound() {
   };
 }
 
-test('after a file is picked one writes on', async () => {
+test('one writes on while and after a file is picked', async () => {
   const { page } = user;
   await newConversation();
   await page.getByRole('button', { name: 'Attach file' }).click();
   const picking = page.waitForEvent('filechooser');
   await page.getByRole('menuitem', { name: 'Document' }).click();
   const file = { name: 'leads.csv', mimeType: 'text/csv', buffer: Buffer.from('name\nAda\n') };
-  await (await picking).setFiles(file);
+  const picker = await picking;
   await expect.poll(isReadyToType).toBe(true);
+  await picker.setFiles(file);
+  await page.getByRole('button', { name: 'Remove leads.csv' }).waitFor();
   await page.keyboard.type('Hello there');
   await page.keyboard.press('Enter');
   await sent().getByText('leads.csv').waitFor();

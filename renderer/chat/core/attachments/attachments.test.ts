@@ -23,26 +23,33 @@ test.each([
   expect(formatFileSize(bytes)).toBe(text);
 });
 
-test('twelve images picked at once are ten, in their order, beside one document', async () => {
+test('a message takes ten images in their order, or one document', async () => {
   const { chat, clock } = await TestWindow.connected();
   const { files } = chat.composer;
   const names = () => files.staged.value.map(({ file }) => file.name);
   const twelve = Array.from({ length: 12 }, (_, index) => `${index}.png`);
-  files.add([pdf, ...twelve.map(image)]);
-  expect(names()).toEqual(['report.pdf', ...twelve.slice(0, 10)]);
+  files.add(twelve.map(image));
+  expect(names()).toEqual(twelve.slice(0, 10));
   expect(files.error.value).toBe('Maximum 10 images per message');
   await clock.advance(4_000);
   expect(files.error.value).toBeUndefined();
 
-  files.add([new File([], 'other.pdf', { type: 'application/pdf' }), pdf]);
-  expect(names().at(-1)).toBe('other.pdf');
+  expect(files.add([pdf])).toBe(false);
+  expect(files.error.value).toBe('Remove staged images before attaching a file.');
+  for (const { id } of files.staged.value) files.remove(id);
+  files.add([pdf]);
+  expect(files.add([new File([], 'other.pdf', { type: 'application/pdf' }), image('a.png')])).toBe(
+    true,
+  );
+  expect(names()).toEqual(['other.pdf']);
+  expect(files.error.value).toBe('Remove the staged file before attaching images.');
   files.add([new File([new Uint8Array(5 * 1024 * 1024 + 1)], 'big.pdf')]);
   expect(files.error.value).toBe('File "big.pdf" exceeds the 5 MB limit.');
 });
 
 test('files go with the message and stay in its transcript', async () => {
   const { chat, main, open } = await TestWindow.connected();
-  chat.composer.files.add([image('a.png'), pdf]);
+  chat.composer.files.add([image('a.png'), image('b.png')]);
   expect(chat.composer.submit()).toBe(true);
   expect(chat.composer.files.staged.value).toEqual([]);
   expect(chat.transcripts.of(open).value).toMatchObject([{ attachments: [{ hash: '' }, {}] }]);
@@ -51,10 +58,10 @@ test('files go with the message and stay in its transcript', async () => {
   expect(text).toBe('');
   expect(wire).toEqual([
     { mimeType: 'image/png', fileName: 'a.png', content: btoa('a.png') },
-    { mimeType: 'application/pdf', fileName: 'report.pdf', content: btoa('report') },
+    { mimeType: 'image/png', fileName: 'b.png', content: btoa('b.png') },
   ]);
   expect(chat.transcripts.of(open).value).toMatchObject([
-    { attachments: [{ hash: `hash of ${btoa('a.png')}`, width: 40 }, { fileName: 'report.pdf' }] },
+    { attachments: [{ hash: `hash of ${btoa('a.png')}`, width: 40 }, { fileName: 'b.png' }] },
   ]);
 });
 

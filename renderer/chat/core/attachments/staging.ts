@@ -19,7 +19,7 @@ export interface StagedAttachment extends FileKind {
 type Staged = readonly StagedAttachment[];
 
 /**
- * The files picked, dropped or pasted for the next message: pictures, and one document. Each has its
+ * The files picked, dropped or pasted for the next message: pictures, or one document. Each has its
  * place at once and is read meanwhile, so that the limits hold and the order stays.
  */
 export class Staging {
@@ -33,8 +33,9 @@ export class Staging {
     private readonly clock: Clock,
   ) {}
 
-  /** Takes what can be taken, and says what can't. */
-  readonly add = (files: readonly File[]): void => {
+  /** Takes what can be taken, and says what can't. Answers whether anything was taken. */
+  readonly add = (files: readonly File[]): boolean => {
+    let isAnyTaken = false;
     let hasDocument = false;
     for (const file of files) {
       const kind = kindOf(file);
@@ -47,7 +48,9 @@ export class Staging {
       }
       hasDocument ||= kind.kind === 'file';
       this.stage(file, kind);
+      isAnyTaken = true;
     }
+    return isAnyTaken;
   };
 
   readonly remove = (id: string): void => {
@@ -82,8 +85,13 @@ export class Staging {
         : UNSUPPORTED;
     }
     if (size > MAX_ATTACHMENT_SIZE_BYTES) return `File "${name}" exceeds the 5 MB limit.`;
-    const images = this.staged.value.filter((one) => one.kind === 'image');
-    const isFull = kind.kind === 'image' && images.length >= MAX_IMAGES;
+    const { value } = this.staged;
+    if (value.some((one) => one.kind !== kind.kind)) {
+      return kind.kind === 'image'
+        ? 'Remove the staged file before attaching images.'
+        : 'Remove staged images before attaching a file.';
+    }
+    const isFull = kind.kind === 'image' && value.length >= MAX_IMAGES;
     return isFull ? 'Maximum 10 images per message' : undefined;
   }
 
@@ -97,10 +105,8 @@ export class Staging {
       base64: this.files.read(file),
     };
     void this.check(attachment);
-    const { value } = this.staged;
     // Another document takes the place of the first.
-    const kept = isImage ? value : value.filter((one) => one.kind === 'image');
-    this.staged.set([...kept, attachment]);
+    this.staged.set(isImage ? [...this.staged.value, attachment] : [attachment]);
   }
 
   /** A file that can't be read, or an image that is none, is better known of now than at sending. */

@@ -1,5 +1,5 @@
 import { FileText, ImageIcon, Plus } from 'lucide-react';
-import { useRef } from 'react';
+import { type RefObject, useRef } from 'react';
 import { Menu, MenuItem } from '../../../ui';
 import { ACCEPT, useChat, useConnection, useStagedFiles } from '../../core';
 import styles from './attachments.module.css';
@@ -9,13 +9,17 @@ import { focusComposer } from './focus-composer';
 export function AttachMenu() {
   const { files } = useChat().composer;
   const isConnected = useConnection().status === 'connected';
-  const hasFiles = useStagedFiles().staged.length > 0;
+  const { staged } = useStagedFiles();
   const images = useRef<HTMLInputElement>(null);
   const documents = useRef<HTMLInputElement>(null);
   const pick = ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
     files.add([...(currentTarget.files ?? [])]);
     // The same file may be picked again.
     currentTarget.value = '';
+  };
+  const open = (picker: RefObject<HTMLInputElement | null>) => {
+    picker.current?.click();
+    // Whether a file is picked or not, one writes on.
     focusComposer();
   };
   return (
@@ -30,17 +34,25 @@ export function AttachMenu() {
             className={styles.tool}
             aria-label="Attach file"
             title="Attach file"
-            data-active={hasFiles || undefined}
+            data-active={staged.length > 0 || undefined}
             disabled={!isConnected}
           >
             <Plus aria-hidden />
           </button>
         }
       >
-        <MenuItem icon={<ImageIcon />} onSelect={() => images.current?.click()}>
+        <MenuItem
+          icon={<ImageIcon />}
+          disabled={staged.some(({ kind }) => kind === 'file')}
+          onSelect={() => open(images)}
+        >
           Images
         </MenuItem>
-        <MenuItem icon={<FileText />} onSelect={() => documents.current?.click()}>
+        <MenuItem
+          icon={<FileText />}
+          disabled={staged.some(({ kind }) => kind === 'image')}
+          onSelect={() => open(documents)}
+        >
           Document (PDF, CSV, XLSX, DOCX)
         </MenuItem>
       </Menu>

@@ -17,7 +17,12 @@ export function AttachmentPreviewStaging({ staged, onRemove }: Props) {
       {[...images, ...documents].map(({ id, kind, file, preview }) => (
         <li key={id} data-kind={kind}>
           {kind === 'image' ? (
-            <img src={preview} alt={file.name} title={file.name} />
+            <>
+              <img src={preview} alt={file.name} title={file.name} />
+              <span className={styles.caption} aria-hidden>
+                {file.name}
+              </span>
+            </>
           ) : (
             <>
               <FileEnding ending={endingOf(file.name)} />

@@ -67,7 +67,9 @@ export function Composer({ isShown }: { isShown: boolean }) {
           const images = pastedImages(event.clipboardData);
           if (images.length === 0) return;
           event.preventDefault();
-          composer.files.add(images);
+          if (staged.some(({ kind }) => kind === 'file'))
+            composer.files.tell('Remove the staged file before pasting an image.');
+          else composer.files.add(images);
         }}
         attached={
           staged.length > 0 && (

@@ -8,7 +8,7 @@ import { focusComposer } from './focus-composer';
 export function DropArea() {
   const ui = useUI();
   const { files } = useChat().composer;
-  const { isSettingsOpen } = useUIState();
+  const { activeSidebarItem, isSettingsOpen } = useUIState();
   const [isDragging, setIsDragging] = useState(false);
 
   const onDrag = useEffectEvent((event: DragEvent) => {
@@ -20,7 +20,11 @@ export function DropArea() {
     event.dataTransfer.dropEffect = isWelcome ? 'copy' : 'none';
     setIsDragging(isWelcome && event.type === 'dragover');
     if (!isWelcome || event.type !== 'drop') return;
-    files.add([...event.dataTransfer.files]);
+    const isTaken = files.add([...event.dataTransfer.files]);
+    if (!isTaken && activeSidebarItem !== 'chat') {
+      ui.tell({ text: files.error.value ?? '' });
+      return;
+    }
     ui.setActiveSidebarItem('chat');
     focusComposer();
   });

@@ -33,7 +33,6 @@ test('a search grows under its reply while another conversation works, and the b
   await expect.poll(found).toBeGreaterThan(first);
 
   await newConversation();
-  await page.getByRole('button', { name: /1 task running/ }).waitFor();
   await say('Show me a table');
   await replies().getByRole('cell', { name: 'LinkedIn', exact: true }).waitFor();
 
@@ -59,19 +58,22 @@ async function drop(files: { name: string; type: string; bytes: Buffer }[]): Pro
   }, sent);
 }
 
-test('a document and two pictures dropped on the window are read, and are there after a restart', async () => {
+test('a document and pictures dropped on the window are read, and are there after a restart', async () => {
   await newConversation();
   const bytes = await user.page.screenshot();
   const picture = { type: 'image/png', bytes };
+  await drop([{ name: 'offer.pdf', type: 'application/pdf', bytes: pdf }]);
+  await user.page.getByRole('button', { name: 'Remove offer.pdf' }).waitFor();
+  await say('Have a look');
+  await replies().getByText('Oakline pays').waitFor();
+  await stopButton().waitFor({ state: 'detached' });
   await drop([
-    { name: 'offer.pdf', type: 'application/pdf', bytes: pdf },
     { name: 'one.png', ...picture },
     { name: 'two.png', ...picture },
   ]);
   await user.page.getByRole('button', { name: 'Remove two.png' }).waitFor();
-  await say('Have a look');
+  await say('Look at these');
   await replies().getByText('Your 2 pictures have arrived').waitFor();
-  await replies().getByText('Oakline pays').waitFor();
   await stopButton().waitFor({ state: 'detached' });
 
   await user.quit();

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useUI, useUIState } from '../app/ui-state';
-import { ChatView, DropArea, useConnection } from '../chat';
+import { ChatView, DropArea, useConnection, useWork } from '../chat';
 import { DemoTour, useDemoTour } from '../onboarding';
 import {
   ActivitySidebar,
@@ -34,6 +34,7 @@ export function UnifiedView() {
   return (
     <>
       <div className={styles.view} inert={tour.isActive}>
+        <Glow />
         <SidebarIconRail />
         <div className={styles.content} inert={isSettingsOpen || isActivityOpen}>
           <HomeArea greeting={greeting} />
@@ -53,6 +54,12 @@ export function UnifiedView() {
       {tour.isActive && <DemoTour key={tour.run} onStep={setTourTarget} onStop={tour.stop} />}
     </>
   );
+}
+
+/** Shines softly behind everything while one writes to the agent, or it works. */
+function Glow() {
+  const isWorking = useWork().some(({ status }) => status === 'running' || status === 'starting');
+  return <div className={styles.glow} data-lit={isWorking || undefined} />;
 }
 
 /** A connection that was given up and is back starts over at home. */

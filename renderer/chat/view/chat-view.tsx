@@ -12,7 +12,6 @@ import { SuggestionPills } from './composer/suggestion-pills';
 import { ConnectionErrorTooltip } from './connection-notice';
 import { QrCard, useQrCode } from './qr-card';
 import { Transcript } from './transcript/transcript';
-import { TaskTracker } from './working/task-tracker';
 import { WorkingStrip } from './working/working-strip';
 
 interface Props {
@@ -50,7 +49,6 @@ export function ChatView({ isShown, header, whenEmpty, isCovered = false }: Prop
       ) : (
         <div className={styles.page}>{qrCard || (!isOpening && whenEmpty)}</div>
       )}
-      <TaskTracker />
       {hasBegun && <SuggestionPills />}
       {hasBegun && <WorkingStrip />}
       <Composer isShown={isShown} />

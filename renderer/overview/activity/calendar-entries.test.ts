@@ -50,7 +50,7 @@ test('days, weeks and months begin with the newest', () => {
   expect(shown('month', new Date(2026, 2, 31), '  ')).toHaveLength(4);
 });
 
-test('a conversation stands beside the work in it only if that began on another day', () => {
+test('a conversation stands beside the work in it unless both say the same', () => {
   const talk = (id: string, createdAt: Date) => ({
     id,
     name: id,
@@ -61,6 +61,7 @@ test('a conversation stands beside the work in it only if that began on another 
   });
   const work: Work = {
     ...entry('leads', new Date(2026, 2, 3, 9)),
+    name: 'Same day',
     conversationId: 'same day',
     requestId: 'm1',
     type: 'research',
@@ -69,6 +70,7 @@ test('a conversation stands beside the work in it only if that began on another 
   const talks = [talk('same day', new Date(2026, 2, 3, 8)), talk('other', new Date(2026, 2, 3, 8))];
   const ids = (all: Work[]) => entriesOf(all, talks, new Set()).map(({ id }) => id);
   expect(ids([work])).toEqual(['leads', 'other']);
+  expect(ids([{ ...work, name: 'Other matters' }])).toEqual(['leads', 'same day', 'other']);
   const later = { ...work, startedAt: new Date(2026, 2, 4, 9) };
   expect(ids([later])).toEqual(['leads', 'same day', 'other']);
 });

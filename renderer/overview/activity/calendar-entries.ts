@@ -14,7 +14,7 @@ import { searchFor } from '../../app/words';
 import { type Conversation, lastUse, type Work } from '../../chat';
 import { summarizeAsTask } from './summarize-as-task';
 
-/** A piece of work, or a conversation that began with none, on the day on which it began. */
+/** A piece of work, or a conversation, on the day on which it began. */
 export interface TaskEntry
   extends Pick<Work, 'conversationId' | 'currentAction' | 'progress' | 'activities'> {
   id: string;
@@ -33,8 +33,15 @@ export function entriesOf(
   conversations: readonly Conversation[],
   running: ReadonlySet<string>,
 ): TaskEntry[] {
-  const hasEntry = ({ id, createdAt }: Conversation) =>
-    work.some((one) => one.conversationId === id && isSameDay(one.startedAt, createdAt));
+  const named = work.map((one) => ({ ...one, name: titleOf(one) }));
+  // Both may say the same.
+  const hasEntry = ({ id, name, createdAt }: Conversation) =>
+    named.some(
+      (one) =>
+        one.conversationId === id &&
+        isSameDay(one.startedAt, createdAt) &&
+        one.name.toLowerCase() === summarizeAsTask(name).toLowerCase(),
+    );
   const talks = conversations
     .filter((conversation) => conversation.messageCount > 0 && !hasEntry(conversation))
     .map((conversation): TaskEntry => {
@@ -50,7 +57,7 @@ export function entriesOf(
         endedAt: isRunning ? undefined : new Date(lastUse(conversation)),
       };
     });
-  return [...work.map((one) => ({ ...one, name: titleOf(one) })), ...talks];
+  return [...named, ...talks];
 }
 
 const UNFIT_NAME =

@@ -9,7 +9,6 @@ import {
   Search,
   Settings,
   TextAlignStart,
-  Zap,
 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { commandKey } from '../../app/keys';
@@ -24,7 +23,6 @@ import {
   useConversations,
 } from '../../chat';
 import { useRoutines } from '../../routines';
-import { useSkills } from '../../skills';
 import { Palette, type PaletteRow } from '../../ui';
 import { type CommandItem, matches } from './commands';
 import { useConversationSearch } from './use-conversation-search';
@@ -32,7 +30,6 @@ import { useConversationSearch } from './use-conversation-search';
 const MAX_CONVERSATIONS = 8;
 const MAX_MESSAGES = 5;
 const MAX_JOBS = 6;
-const MAX_SKILLS = 4;
 const MAX_LABEL = 60;
 
 /** Everything that can be done from anywhere, found by typing. */
@@ -42,14 +39,12 @@ export function CommandBar({ onClose }: { onClose: () => void }) {
     const found = items.filter((item) => matches(item, query)).slice(0, most);
     return { id, label, rows: found.map(rowOf) };
   };
-  const skills = useSkillItems();
   const groups = [
     section('action', 'Quick Actions', useQuickActions()),
     section('command', 'Commands', useCommands()),
     section('task', 'Conversations', useConversationItems(), MAX_CONVERSATIONS),
     { id: 'message', label: 'Messages', rows: useMessageItems(query).map(rowOf) },
     section('job', 'Cron Jobs', useJobItems(), MAX_JOBS),
-    section('skill', 'Skills', query ? skills : [], MAX_SKILLS),
   ];
   return (
     <Palette
@@ -203,15 +198,4 @@ function useJobItems(): CommandItem[] {
         ui.setActiveSidebarItem('chat');
       },
     }));
-}
-
-function useSkillItems(): CommandItem[] {
-  const ui = useUI();
-  const { skills = [] } = useSkills();
-  return skills.map((skill) => ({
-    id: `skill-${skill.id}`,
-    label: `Run ${skill.name}`,
-    icon: <Zap aria-hidden />,
-    action: () => ui.sendMessage(skill),
-  }));
 }

@@ -41,6 +41,7 @@ export function ActionTrace({ toolCalls, status, isLatest, isStopped = false }: 
       <button
         type="button"
         className={styles.header}
+        aria-label={`${isOpen ? 'Collapse' : 'Expand'} action trace`}
         aria-expanded={isOpen}
         onClick={() => setIsOpen(!isOpen)}
       >

@@ -66,6 +66,8 @@ test('whatever a customer is called, the events gather in one deal', async () =>
 });
 
 test('what works is learned and kept; damaged outcomes are put aside', async () => {
+  const nothing = await user.page.evaluate(() => window.api.alive.logOutcome(undefined as never));
+  expect(nothing).toMatchObject({ success: false });
   await user.page.evaluate(async () => {
     const log = (outcome: string, day: number) =>
       window.api.alive.logOutcome({

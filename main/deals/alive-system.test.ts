@@ -171,7 +171,8 @@ test('the context holds the playbook, and what needed attention at start', async
   expect(alive.getDealContext({ companyName: 'Other' })).toBe('');
 });
 
-test('what can’t be opened fails its caller, until it can', () => {
+test('deals that can’t be opened fail whoever needs them; the playbook is there all the same', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
   const blocked = join(folder, 'file');
   writeFileSync(blocked, '');
   const system = new AliveSystem({
@@ -181,5 +182,8 @@ test('what can’t be opened fails its caller, until it can', () => {
     freeMailDomains: new Set(),
   });
   expect(() => system.processEvent(event('email_replied'))).toThrow();
-  expect(system.isInitialized()).toBe(false);
+  await system.logOutcome('email_sent', 'open', {});
+  system.updatePlaybook();
+  expect(system.getContextForPrompt()).toContain('## GTM Playbook');
+  expect(system.outcomes.getStats().total).toBe(1);
 });

@@ -55,11 +55,15 @@ export class AliveSystem {
 
   isInitialized = () => this.isReady;
 
-  /** Reads what is kept. When that fails, so does the caller, and the next use tries again. */
+  /** Reads what is kept. Deals that can't be opened hold nothing else up: their next use tries again. */
   initialize(): void {
     if (this.isOver) throw new Error('These deals are those of a user who has left');
     if (this.isReady) return;
-    this.refreshSystemState(this.deals.initialize());
+    try {
+      this.refreshSystemState(this.deals.initialize());
+    } catch (error) {
+      console.error('[AliveSystem] Deal sessions init failed:', error);
+    }
     this.outcomes.initialize();
     this.playbook.initialize();
     this.isReady = true;
@@ -82,6 +86,7 @@ export class AliveSystem {
   /** Takes what a producer hands in; refuses in a sentence what can't be recorded. */
   processEvent(event: unknown): void {
     this.initialize();
+    this.deals.initialize();
     this.gateway.ingest(readEvent(event));
   }
 

@@ -30,15 +30,11 @@ export class DealIndex {
   private readonly byCompany = new Map<string, string[]>();
 
   /** The later of two sessions takes over a contact and a deal id. */
-  add(session: DealSession): void {
-    this.addNames(session);
-    for (const { email } of session.contacts) this.addEmail(email, session.id);
-  }
-
-  addNames({ id, accountDomain, companyName, dealId }: DealSession): void {
+  add({ id, accountDomain, companyName, dealId, contacts }: DealSession): void {
     append(this.byDomain, accountDomain, id);
     append(this.byCompany, normalizeCompany(companyName), id);
     if (dealId) this.byDealId.set(dealId, id);
+    for (const { email } of contacts) this.addEmail(email, id);
   }
 
   addEmail(email: string, id: string): void {

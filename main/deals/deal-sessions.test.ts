@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { EventIdentifiers } from '../../bridge/deals';
@@ -45,7 +45,7 @@ test.each<[string, EventIdentifiers, object?]>([
   expect(record(identifiers, payload)).toMatchObject({ isNew: false, session: { id: session.id } });
 });
 
-test.each([{ website: 'acme.com' }, { from: 'Jane Doe <jane@acme.com>' }])(
+test.each([{ website: 'acme.com' }, { email: 'Jane Doe <jane@acme.com>' }])(
   'events that name their account only by %j are one deal',
   (payload) => {
     const { session } = record({}, payload);
@@ -53,25 +53,32 @@ test.each([{ website: 'acme.com' }, { from: 'Jane Doe <jane@acme.com>' }])(
   },
 );
 
-test.each([
+test.each<[EventIdentifiers, EventIdentifiers, object?]>([
   [{ companyName: '東京電力 HD' }, { companyName: '中部電力 HD' }],
   [{ companyName: 'Яндекс' }, { companyName: 'Constructor' }],
   [{ contactEmail: 'a@gmail.com' }, { contactEmail: 'b@gmail.com' }],
   [{}, {}],
   [{ companyName: 'Unknown' }, { accountDomain: 'unknown' }],
-])('%j and %j are two deals', (one, other) => {
-  record(one);
-  expect(record(other).isNew).toBe(true);
+  // Neither the user's own address nor a page that is spoken of makes two customers one.
+  [{}, {}, { from: 'me@seller.com', url: 'news.com/acme' }],
+  [{ companyName: 'Acme' }, { companyName: 'Globex' }, { email: 'me@seller.com' }],
+])('%j and %j are two deals', (one, other, payload = {}) => {
+  record(one, payload);
+  expect(record(other, payload).isNew).toBe(true);
 });
 
-test('a deal learns what else it is called', () => {
-  const { session } = record({ companyName: 'Acme' });
-  record({ companyName: 'acme', contactEmail: 'jane@acme.com', dealId: 'crm-1' }, { name: 'Jane' });
-  open();
-  for (const name of [{ accountDomain: 'acme.com' }, { dealId: 'crm-1' }]) {
-    expect(record(name).session.id).toBe(session.id);
-  }
-  expect(deals.getContextForPrompt(session.id)).toContain('- Jane (unknown) - jane@acme.com');
+test('what an event names beside its deal doesn’t become the deal’s', () => {
+  record(acme);
+  const bob = { contactEmail: 'bob@globex.com', dealId: 'crm-1' };
+  expect(record({ ...bob, companyName: 'Acme Inc' }).isNew).toBe(false);
+  expect(record(bob).isNew).toBe(true);
+});
+
+test('a contact is known by the address in any case', () => {
+  const { id } = record(acme).session;
+  store.upsertContact(id, { email: 'jane@ACME.com', name: 'Jane' });
+  store.upsertContact(id, { email: 'sam@example.com' });
+  expect(store.findByEmail('sam@example.com')?.contacts).toMatchObject([{ name: 'Jane' }, {}]);
 });
 
 test('the surest sign decides, and of two deals at one address the busier one', () => {
@@ -141,6 +148,17 @@ test('damage costs only the damaged deal, and no id leads to another file', () =
   expect(store.deleteSession(session.id)).toBe(true);
   expect(readdirSync(folder)).not.toContain(`${session.id}.json`);
   expect(record(acme).isNew).toBe(true);
+});
+
+test('an index that can’t be written keeps nobody from the deals', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { session } = record(acme);
+  rmSync(join(folder, 'index.json'));
+  // No file takes the place of a folder.
+  mkdirSync(join(folder, 'index.json'));
+  open();
+  expect(deals.getSession({ email: acme.contactEmail })?.id).toBe(session.id);
+  expect(record({ companyName: 'Globex' }).isNew).toBe(true);
 });
 
 test('a folder that can’t be made is tried again', () => {

@@ -17,10 +17,7 @@ const INDEX_FILE = 'index.json';
 const MAX_TIMELINE_EVENTS = 500;
 const SESSION_ID = /^session_\d+_[a-z0-9]+$/;
 
-export interface SessionChanges {
-  accountDomain?: string;
-  companyName?: string;
-  dealId?: string;
+interface SessionChanges {
   context?: Partial<DealSession['context']>;
   playbook?: Partial<DealSession['playbook']>;
   summary?: string;
@@ -42,8 +39,8 @@ export class DealStore {
     const sessions = this.getAllSessions();
     const index = new DealIndex();
     for (const session of sessions) index.add(session);
-    writeJsonFile(join(this.folder, INDEX_FILE), index, { mode: 0o600 });
     this.index = index;
+    this.writeIndex(index);
     console.log(`[DealStore] Initialized with ${sessions.length} sessions`);
     return sessions;
   }
@@ -73,20 +70,16 @@ export class DealStore {
   findByEmail = (email: string) => this.readAll([this.ready().ofEmail(email)])[0];
   findByDealId = (dealId: string) => this.readAll([this.ready().ofDealId(dealId)])[0];
 
-  /** Names replace the session's own; of the records, each given field does. */
+  /** Of the records, each given field replaces the session's own. */
   updateSession(
     id: string,
-    { context, playbook, summary, ...names }: SessionChanges,
+    { context, playbook, summary }: SessionChanges,
   ): DealSession | undefined {
-    const session = this.change(id, (session) => {
+    return this.change(id, (session) => {
       Object.assign(session.context, context);
       Object.assign(session.playbook, playbook);
-      Object.assign(session, names, summary !== undefined && { summary });
+      if (summary !== undefined) session.summary = summary;
     });
-    if (session && Object.keys(names).length > 0) {
-      this.changeIndex((index) => index.addNames(session));
-    }
-    return session;
   }
 
   /** Newest first. The oldest fall away. */
@@ -142,7 +135,16 @@ export class DealStore {
   private changeIndex(apply: (index: DealIndex) => void): void {
     const index = this.ready();
     apply(index);
-    writeJsonFile(join(this.folder, INDEX_FILE), index, { mode: 0o600 });
+    this.writeIndex(index);
+  }
+
+  /** Every start makes the index anew: without its file nothing is lost. */
+  private writeIndex(index: DealIndex): void {
+    try {
+      writeJsonFile(join(this.folder, INDEX_FILE), index, { mode: 0o600 });
+    } catch (error) {
+      console.error('[DealStore] Error saving index:', error);
+    }
   }
 
   private ready(): DealIndex {

@@ -10,8 +10,8 @@ let alive: AliveSystem | undefined;
 
 /** The deals of the agent's user, opened on first use. */
 async function getAliveSystem(): Promise<AliveSystem> {
-  // A long list that nothing else needs.
-  const { default: freeMailDomains } = await import('free-email-domains');
+  // A long list that nothing else needs. The package's own entry takes longer to load.
+  const { default: freeMailDomains } = await import('free-email-domains/domains.json');
   // What lies there is still the last user's, or on its way.
   if (isAgentReserved()) throw new Error('The deals of this user are not there yet');
   alive ??= new AliveSystem({
@@ -45,10 +45,10 @@ export function registerDealChannels(): void {
   handle('alive:get-deal-context', (query) =>
     answer('get-deal-context', (system) => ({ context: system.getDealContext(query) })),
   );
-  handle('alive:log-outcome', ({ actionType, outcome, context }) =>
-    answer('log-outcome', async (system) => {
-      await system.logOutcome(actionType, outcome, context);
-    }),
+  handle('alive:log-outcome', (data) =>
+    answer('log-outcome', (system) =>
+      system.logOutcome(data.actionType, data.outcome, data.context),
+    ),
   );
   handle('alive:update-playbook', () =>
     answer('update-playbook', (system) => void system.updatePlaybook()),

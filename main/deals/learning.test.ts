@@ -69,10 +69,15 @@ test('the playbook recommends what works, never what nobody answers, and is kept
   ]);
 });
 
-test('a day on which nobody answers is no recommendation, even when there is no other', async () => {
+test('only a day on which nobody ever answered is no recommendation', async () => {
   await log(10, 0, { sendTime: friday });
   const { insights, recommendations } = playbook.updatePlaybook();
   expect([insights, recommendations.bestDaysToSend]).toEqual([[], []]);
+  await log(30, 1, { sendTime: tuesday });
+  expect(playbook.updatePlaybook().recommendations).toMatchObject({
+    bestDaysToSend: ['Tuesday'],
+    bestTimesToSend: ['morning'],
+  });
 });
 
 test.each([
@@ -94,6 +99,13 @@ test.each([
   const sendTime = new Date(2025, 2, 3, hour, minute);
   const { context } = await outcomes.logOutcome('email_sent', 'open', { sendTime });
   expect(context).toMatchObject({ timeOfDay, dayOfWeek: 'Monday' });
+});
+
+test('null in the circumstances counts as missing', async () => {
+  const none = { persona: null, sendTime: null } as never;
+  const { context } = await outcomes.logOutcome('email_sent', 'open', none);
+  expect(context.persona).toBeUndefined();
+  expect(Date.parse(context.sendTime)).toBeGreaterThan(Date.now() - 60_000);
 });
 
 test('statistics count what passes the filter', async () => {

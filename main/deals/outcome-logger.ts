@@ -22,7 +22,11 @@ const POSITIVE = ['positive_reply', 'meeting_booked', 'connection_accepted'] as 
 const WEEKDAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
 
 const text = z.string().optional();
-const circumstance = (name: string) => z.string(`The ${name} is not a text`).optional();
+const circumstance = (name: string) =>
+  z
+    .string(`The ${name} is not a text`)
+    .nullish()
+    .transform((given) => given ?? undefined);
 const circumstances = {
   persona: circumstance('persona'),
   industry: circumstance('industry'),
@@ -66,7 +70,7 @@ const newOutcome = z.object(
       .looseObject(
         {
           ...circumstances,
-          sendTime: moment('The send time is not a time').optional(),
+          sendTime: moment('The send time is not a time').nullish(),
         },
         'The outcome needs a context, even an empty one',
       )

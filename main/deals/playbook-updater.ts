@@ -14,7 +14,7 @@ import { newId } from './values';
 const TOP_N = 5;
 const MEDIUM_RATE = 0.15;
 const HIGH_RATE = 0.3;
-/** What does worse is to be avoided, and never recommended. */
+/** What does worse is to be avoided. */
 const POOR_RATE = 0.05;
 
 type Pattern = ReturnType<OutcomeLogger['getTopPatterns']>[number];
@@ -65,26 +65,23 @@ export class PlaybookUpdater {
 function learn(outcomes: OutcomeLogger): GtmPlaybook {
   const top = (dimension: Parameters<OutcomeLogger['getTopPatterns']>[0]) =>
     outcomes.getTopPatterns(dimension, 'email_sent');
-  const [days, times, angles] = [top('dayOfWeek'), top('timeOfDay'), top('emailAngle')];
+  // A day on which nobody ever answered is none to recommend.
+  const answered = ({ positiveRate }: Pattern) => positiveRate > 0;
+  const [allDays, angles] = [top('dayOfWeek'), top('emailAngle')];
+  const [days, times] = [allDays.filter(answered), top('timeOfDay').filter(answered)];
   const [personas, industries] = [top('persona'), top('industry')];
   return {
     ...emptyPlaybook(),
     totalOutcomesAnalyzed: outcomes.getStats().total,
     recommendations: {
-      bestDaysToSend: best(days, POOR_RATE),
-      bestTimesToSend: best(times, POOR_RATE),
-      topPerformingAngles: best(angles, MEDIUM_RATE),
+      bestDaysToSend: best(days),
+      bestTimesToSend: best(times),
+      topPerformingAngles: best(angles.filter(({ positiveRate }) => positiveRate >= MEDIUM_RATE)),
       avoidAngles: angles.filter(isPoor).map(({ value }) => value),
     },
     insights: [
-      ...days
-        .slice(0, 1)
-        .filter((day) => !isPoor(day))
-        .map((day) => aboutDay(day, days.at(-1)!)),
-      ...times
-        .slice(0, 1)
-        .filter((time) => !isPoor(time))
-        .map(aboutTime),
+      ...days.slice(0, 1).map((day) => aboutDay(day, allDays.at(-1)!)),
+      ...times.slice(0, 1).map(aboutTime),
       ...angles.slice(0, TOP_N).map(aboutAngle),
       ...personas.slice(0, TOP_N).map(aboutPersona),
       ...industries.slice(0, TOP_N).map(aboutIndustry),
@@ -106,11 +103,7 @@ function learn(outcomes: OutcomeLogger): GtmPlaybook {
 
 const isPoor = ({ positiveRate }: Pattern) => positiveRate < POOR_RATE;
 
-const best = (patterns: Pattern[], rate: number) =>
-  patterns
-    .filter(({ positiveRate }) => positiveRate >= rate)
-    .slice(0, TOP_N)
-    .map(({ value }) => value);
+const best = (patterns: Pattern[]) => patterns.slice(0, TOP_N).map(({ value }) => value);
 
 const forEach = <T>(patterns: Pattern[], make: () => T): Record<string, T> =>
   Object.fromEntries(patterns.map(({ value }) => [value, make()]));

@@ -1,7 +1,7 @@
 import type { GtmEvent } from '../../bridge/deals';
 import { normalizeDomain, UNKNOWN } from './deal-index';
 import type { DealSession, DealTimelineEvent } from './deal-session';
-import type { DealStore, SessionChanges } from './deal-store';
+import type { DealStore } from './deal-store';
 import { generateEventDescription } from './event-texts';
 import { textIn } from './values';
 
@@ -39,7 +39,6 @@ export class SessionRouter {
   routeAndRecord(event: GtmEvent): { session: DealSession; isNew: boolean } {
     const match = this.routeEvent(event);
     const session = match?.session ?? this.createSessionFor(event);
-    if (match) this.learnNames(session, event);
     const currentStage = stageAfter(event);
     if (currentStage) this.store.updateSession(session.id, { context: { currentStage } });
     const recorded = this.store.addTimelineEvent(session.id, entryOf(event));
@@ -123,45 +122,25 @@ export class SessionRouter {
     return { email, domain: normalizeDomain(domain) || this.extractDomainFromEmail(email) };
   }
 
-  /** What else an event calls its account finds the same session from now on. */
-  private learnNames(session: DealSession, event: GtmEvent): void {
-    const { store } = this;
-    const { accountDomain, companyName } = session;
-    const { contactEmail, dealId } = event;
-    const domain =
-      normalizeDomain(event.accountDomain ?? '') || this.extractDomainFromEmail(contactEmail);
-    const names: SessionChanges = {};
-    if (accountDomain === UNKNOWN && domain && store.findByDomain(domain).length === 0) {
-      names.accountDomain = domain;
-    }
-    if (event.companyName && ['Unknown', accountDomain].includes(companyName)) {
-      names.companyName = event.companyName;
-    }
-    if (dealId && !session.dealId && !store.findByDealId(dealId)) names.dealId = dealId;
-    if (Object.keys(names).length > 0) store.updateSession(session.id, names);
-    if (contactEmail && !store.findByEmail(contactEmail)) {
-      store.upsertContact(session.id, contactOf(event, contactEmail));
-    }
-  }
-
   private createSessionFor(event: GtmEvent): DealSession {
-    const { accountDomain, companyName, dealId, payload } = event;
-    // What only the payload names finds the next such event its way to this session, too.
-    const inPayload = this.extractIdentifiersFromPayload(payload);
-    const contactEmail = event.contactEmail || inPayload.email;
+    const { companyName, dealId, payload } = event;
+    const isNamed = companyName || event.accountDomain || event.contactEmail;
+    // Only what is surely the account's: whoever sends and receives may be the user.
+    const found = isNamed ? {} : payload;
+    const contactEmail = event.contactEmail || addressIn(textIn(found, 'email', 'emailAddress'));
     const domain =
-      accountDomain || this.extractDomainFromEmail(event.contactEmail) || inPayload.domain;
+      event.accountDomain ||
+      normalizeDomain(textIn(found, 'domain', 'website', 'companyDomain')) ||
+      this.extractDomainFromEmail(contactEmail);
     return this.store.createSession({
       accountDomain: domain || UNKNOWN,
       companyName: companyName || domain || 'Unknown',
       dealId,
-      contacts: contactEmail ? [contactOf(event, contactEmail)] : [],
+      contacts: contactEmail
+        ? [{ email: contactEmail, name: textIn(payload, 'name', 'contactName') }]
+        : [],
     });
   }
-}
-
-function contactOf({ payload }: GtmEvent, email: string) {
-  return { email, name: textIn(payload, 'name', 'contactName') };
 }
 
 function entryOf(event: GtmEvent): Omit<DealTimelineEvent, 'id'> {

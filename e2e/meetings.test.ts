@@ -71,6 +71,7 @@ test('a meeting is found by what was said, and its notes are edited, also withou
 });
 
 test('after a restart the notes are as they were left; an account leads to them', async () => {
+  await note('Call again').fill('Call again on Monday');
   await user.quit();
   await user.open();
   await goTo('Accounts');
@@ -80,6 +81,7 @@ test('after a restart the notes are as they were left; an account leads to them'
   await button(/^Meeting completed: Quarterly review/).click();
   await button('View meeting →').click();
   await note('Budget of 50,000 is approved').waitFor();
+  await note('Call again on Monday').waitFor();
   await button('Back to meetings').click();
   await button(/^Quarterly review/).click();
   await user.page.getByLabel('Ask Tindral about this meeting').fill('Where do we start?');

@@ -41,6 +41,8 @@ test('a call with a pause is recorded; one stops it in the small window and read
       start.call(this, 100);
     };
   });
+  await user.page.getByRole('tab', { name: 'Notes', exact: true }).click();
+  await user.page.getByRole('button', { name: /^Quarterly review/ }).click();
   await record('Meeting call');
   await recorded(6);
   const capsule = await widget();
@@ -65,15 +67,23 @@ test('a call with a pause is recorded; one stops it in the small window and read
   expect(user.page.context().pages()).toHaveLength(1);
 });
 
-test('a recording waits neither for the backend nor for a microphone that went away', async () => {
+test('a recording waits neither for the backend nor for sound that went away', async () => {
   await user.services.addFault({ kind: 'no-answer', path: '*/meetings/' });
   await user.page.evaluate(() => {
     const { mediaDevices } = navigator;
     const ask = mediaDevices.getUserMedia.bind(mediaDevices);
+    const askSystem = mediaDevices.getDisplayMedia.bind(mediaDevices);
+    let system: MediaStream | undefined;
+    mediaDevices.getDisplayMedia = async (constraints) => {
+      system = await askSystem(constraints);
+      return system;
+    };
     let asked = 0;
     mediaDevices.getUserMedia = async (constraints) => {
       if (++asked === 2) throw new DOMException('Requested device not found', 'NotFoundError');
       const stream = await ask(constraints);
+      // The system's sound ends while the microphone is being opened.
+      for (const track of system?.getTracks() ?? []) track.stop();
       const [track] = stream.getAudioTracks();
       const unplug = () => {
         track!.stop();
@@ -83,7 +93,8 @@ test('a recording waits neither for the backend nor for a microphone that went a
       return stream;
     };
   });
-  await record('Microphone only');
+  await record('Meeting call');
+  await user.page.getByText('System audio not captured').waitFor();
   const warning = user.page.getByText('No microphone is connected');
   await warning.waitFor();
   await warning.waitFor({ state: 'detached' });

@@ -114,7 +114,7 @@ export function MeetingsPanel() {
             calendar={calendar}
             now={now}
             todayCount={todayCount}
-            isAdding={isAdding && !isRecording}
+            isAdding={isAdding}
             onAddingEnd={() => setIsAdding(false)}
             onJoinAndRecord={(event) => void joinAndRecord(recorder, event)}
           />

@@ -49,8 +49,12 @@ function startOn(mac: { process?: string; onLook?: () => void }, helper?: string
   return { clock, state, config, mac, detector, showOverlay, stops };
 }
 
-test('a meeting is told of once for as long as it goes on', async () => {
-  const { clock, mac, state, detector, showOverlay } = startOn({ process: 'CptHost' });
+test('a meeting is told of once for as long as it goes on, also without the helper', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { clock, mac, state, detector, showOverlay } = startOn(
+    { process: 'CptHost' },
+    '/dev/null/audio-monitor',
+  );
   await clock.advance(60_000);
   expect(showOverlay).toHaveBeenCalledExactlyOnceWith({
     title: 'Zoom Call',

@@ -31,6 +31,14 @@ export class Microphone {
       console.log('[MicDetector] audio-monitor helper not found — app poller only');
       return;
     }
+    try {
+      this.run(path);
+    } catch (error) {
+      console.error('[MicDetector] Failed to spawn helper — app poller only', error);
+    }
+  }
+
+  private run(path: string): void {
     const child = spawn(path, { stdio: ['ignore', 'pipe', 'pipe'] });
     this.child = child;
     createInterface(child.stdout).on('line', (line) => this.read(line));

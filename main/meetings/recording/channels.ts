@@ -32,6 +32,8 @@ const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 /** What has been written down of each meeting so far, until its transcript is asked for. */
 const live = new Map<string, LiveTranscript>();
+/** The recordings that are being written down: who asks for one again gets the same transcript. */
+const transcribing = new Map<string, Promise<TranscriptionResult>>();
 
 export function registerRecordingChannels(): void {
   handle('meetings:recording:checkPermissions', checkPermissions);
@@ -163,9 +165,19 @@ async function transcribe(paths: string[]): Promise<TranscriptionResult> {
     return refuse('Invalid chunk path');
   }
   const meetingId = meetingOf(first)!;
-  const result = await transcribeRecording(paths, live.get(meetingId));
-  live.delete(meetingId);
+  const result = transcribing.get(meetingId) ?? writeDown(meetingId, paths);
+  transcribing.set(meetingId, result);
   return result;
+}
+
+async function writeDown(meetingId: string, paths: string[]): Promise<TranscriptionResult> {
+  try {
+    const result = await transcribeRecording(paths, live.get(meetingId));
+    live.delete(meetingId);
+    return result;
+  } finally {
+    transcribing.delete(meetingId);
+  }
 }
 
 async function cleanUp(paths: string[]) {

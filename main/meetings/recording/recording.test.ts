@@ -109,6 +109,9 @@ test('a recording tells who said what, in turn, and leaves nothing behind', asyn
     'Speaker',
   ]);
   expect(wordsOf(segments)).toMatch(WORDS);
+  // Whoever gives up on the notes and then wants them does not wait for the first try to end.
+  const [again, andAgain] = await Promise.all([transcriptOf(A), transcriptOf(A)]);
+  expect([again, andAgain].map((one) => one?.[1]?.speaker)).toEqual(['You', 'You']);
   const paths = await ask('meetings:recording:listChunks', A);
   expect(await ask('meetings:recording:cleanup', paths)).toEqual({ success: true });
   expect(existsSync(recordingsDir)).toBe(false);

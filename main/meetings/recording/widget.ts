@@ -124,7 +124,8 @@ function rememberMoves(window: BrowserWindow): () => void {
 function keepMainWindow(): () => void {
   const window = getMainWindow();
   const hide = (event: Electron.Event) => {
-    if (isQuitting()) return;
+    // On a Mac closing it hides it anyway, once it no longer fills the screen.
+    if (process.platform === 'darwin' || isQuitting()) return;
     event.preventDefault();
     window?.hide();
   };

@@ -36,18 +36,15 @@ export function DayGrid({ events, now, selectedId, onSelect }: Props) {
       {segments.map(({ startHour, endHour, pxOffset }, index) => (
         <Fragment key={startHour}>
           {index > 0 && <div className={styles.gap} style={{ top: pxOffset - GAP_H / 2 }} />}
-          {/* The line of a gap ends the hours above it. */}
-          {hoursBetween(startHour, index < segments.length - 1 ? endHour - 1 : endHour).map(
-            (hour) => (
-              <div
-                key={hour}
-                className={lines.hour}
-                style={{ top: pxOffset + (hour - startHour) * HOUR_H }}
-              >
-                {hour < endHour && <span>{hourLabel(hour)}</span>}
-              </div>
-            ),
-          )}
+          {hoursBetween(startHour, endHour).map((hour) => (
+            <div
+              key={hour}
+              className={lines.hour}
+              style={{ top: pxOffset + (hour - startHour) * HOUR_H }}
+            >
+              {hour < endHour && <span>{hourLabel(hour)}</span>}
+            </div>
+          ))}
         </Fragment>
       ))}
       {blocks.map(({ event, top, height, col, totalCols }) => {
@@ -67,10 +64,12 @@ export function DayGrid({ events, now, selectedId, onSelect }: Props) {
               width: `calc(${column} - 2px)`,
             }}
           >
-            <small>
-              {formatTime(event.start_time)}
-              {event.location && ` · ${event.location}`}
-            </small>
+            {height >= TWO_LINES && (
+              <small>
+                {formatTime(event.start_time)}
+                {event.location && ` · ${event.location}`}
+              </small>
+            )}
           </EventBlock>
         );
       })}

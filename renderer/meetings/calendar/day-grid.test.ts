@@ -8,9 +8,9 @@ const segments = (...events: ReturnType<typeof at>[]) =>
 test('the grid shows the hours around events, and leaves long gaps out', () => {
   expect(segments(at('14:00', '15:00'), at('09:00', '10:30'))).toEqual([
     [9, 11, 0],
-    [14, 15, 124],
+    [14, 15, 108],
   ]);
-  expect(gridHeight(buildSegments([at('14:00', '15:00'), at('09:00', '10:30')]))).toBe(172);
+  expect(gridHeight(buildSegments([at('14:00', '15:00'), at('09:00', '10:30')]))).toBe(156);
   expect(segments(at('09:00', '10:00'), at('11:00', '12:00'))).toEqual([[9, 12, 0]]);
   expect(segments()).toEqual([[8, 18, 0]]);
   expect(gridHeight(buildSegments([], 13))).toBe(48);

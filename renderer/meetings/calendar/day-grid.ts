@@ -5,7 +5,7 @@ import { minutesOf } from './times';
 export const HOUR_H = 48;
 export const TIME_W = 38;
 export const MIN_BLOCK = 22;
-export const GAP_H = 28;
+export const GAP_H = 12;
 
 /** A stretch of hours that the grid shows. */
 export interface HourSegment {

@@ -6,7 +6,7 @@ import { errorText } from '../../app/friendly-errors';
 import { createCalendarEvent } from '../../app/rest';
 import { reader } from '../../app/tolerant';
 import { useGoogleConsent } from '../../settings';
-import { Banner, Button, TextField, useEscape, useFocusInside } from '../../ui';
+import { Banner, Button, TextField, useFocusInside } from '../../ui';
 import { type NewEvent, proposeEvent, toRequest } from './new-event';
 import styles from './quick-add-event.module.css';
 
@@ -31,7 +31,6 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
   const [needsAccess, setNeedsAccess] = useState(false);
   const form = useRef<HTMLElement>(null);
   const consent = useGoogleConsent('calendar');
-  useEscape(form, onCancel);
   useFocusInside(form, true);
   useEffect(() => form.current?.querySelector('input')?.focus(), []);
 

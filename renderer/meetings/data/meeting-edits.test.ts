@@ -1,10 +1,14 @@
+// @vitest-environment happy-dom
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { MeetingEdits } from './meeting-edits';
 import { readMeeting } from './records';
 
 const apiProxy = vi.fn();
-vi.stubGlobal('window', { api: { tindral: { apiProxy } } });
-afterEach(() => void apiProxy.mockReset());
+vi.stubGlobal('api', { tindral: { apiProxy } });
+afterEach(() => {
+  apiProxy.mockReset();
+  localStorage.clear();
+});
 
 const meeting = readMeeting({ id: 'm', title: 'Old' });
 const ai_notes = { overview: 'They agreed.', sections: [] };
@@ -16,7 +20,7 @@ test('changes show at once and are sent one after the other', async () => {
     () => new Promise((resolve) => answers.push(() => resolve({ success: true }))),
   );
   const saved = vi.fn();
-  const edits = new MeetingEdits(saved);
+  const edits = new MeetingEdits('ada', saved);
   edits.change('m', { title: 'A' });
   edits.change('m', { title: 'AB' });
   edits.change('m', { ai_notes });
@@ -31,17 +35,23 @@ test('changes show at once and are sent one after the other', async () => {
   expect(apiProxy).toHaveBeenCalledTimes(2);
 });
 
-test('what could not be saved stays, and is tried again until it is', async () => {
+test('what could not be saved stays, also for the next start, and is tried again until it is', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   vi.spyOn(console, 'error').mockImplementation(() => {});
   apiProxy.mockResolvedValueOnce({ success: false, error: 'fetch failed' });
   apiProxy.mockResolvedValue({ success: true });
-  const edits = new MeetingEdits(() => {});
+  const edits = new MeetingEdits('ada', () => {});
   edits.change('m', { title: 'New' });
   await vi.waitFor(() => expect(edits.hasFailed('m')).toBe(true));
-  expect(edits.apply(meeting).title).toBe('New');
+  const nextStart = (userId: string) => new MeetingEdits(userId, () => {}).apply(meeting).title;
+  expect([edits.apply(meeting).title, nextStart('ada'), nextStart('ben')]).toEqual([
+    'New',
+    'New',
+    'Old',
+  ]);
   await vi.advanceTimersByTimeAsync(30_000);
   expect(edits.hasFailed('m')).toBe(false);
+  expect(nextStart('ada')).toBe('Old');
   expect(sent()).toEqual([{ title: 'New' }, { title: 'New' }]);
 });

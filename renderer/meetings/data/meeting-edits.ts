@@ -1,3 +1,5 @@
+import { fieldsOf, parseJson } from '../../../bridge/shared/json';
+import { recall, remember } from '../../app/local-notes';
 import { Observable } from '../../app/observable';
 import { updateMeeting } from '../../app/rest';
 import type { MeetingRecord } from './records';
@@ -8,10 +10,11 @@ export type Changes = Partial<Pick<MeetingRecord, 'title' | 'ai_notes'>>;
 
 /**
  * What the user has changed of their meetings. A change shows at once and is sent right after; one that
- * could not be saved stays here, with all that came after it, until it is.
+ * could not be saved stays here and on this machine, with all that came after it, until it is.
  */
 export class MeetingEdits {
-  private readonly edits = new Map<string, Changes>();
+  private readonly edits: Map<string, Changes>;
+  private readonly key: string;
   private readonly saving = new Set<string>();
   /** What could not be saved, each with its next attempt. */
   private readonly failed = new Map<string, ReturnType<typeof setTimeout>>();
@@ -19,10 +22,23 @@ export class MeetingEdits {
   readonly version = new Observable(0);
 
   /** `onSaved` puts what is saved into what the page has from the backend. */
-  constructor(private readonly onSaved: (id: string, changes: Changes) => void) {}
+  constructor(
+    userId: string,
+    private readonly onSaved: (id: string, changes: Changes) => void,
+  ) {
+    this.key = `tindral_meeting_edits_${userId}`;
+    const kept = fieldsOf(parseJson(recall(this.key))) as Record<string, Changes>;
+    this.edits = new Map(Object.entries(kept));
+  }
+
+  /** Sends what the last start of the application has left unsaved. */
+  saveAll(): void {
+    for (const id of this.edits.keys()) void this.save(id);
+  }
 
   change(id: string, changes: Changes): void {
     this.edits.set(id, { ...this.edits.get(id), ...changes });
+    this.keep();
     this.changed();
     void this.save(id);
   }
@@ -38,6 +54,7 @@ export class MeetingEdits {
         await updateMeeting(id, sent);
         this.onSaved(id, sent);
         if (this.edits.get(id) === sent) this.edits.delete(id);
+        this.keep();
       }
       this.failed.delete(id);
     } catch (error) {
@@ -63,6 +80,11 @@ export class MeetingEdits {
 
   isSaving(id: string): boolean {
     return this.saving.has(id);
+  }
+
+  private keep() {
+    const edits = JSON.stringify(Object.fromEntries(this.edits));
+    remember(this.key, this.edits.size > 0 ? edits : undefined);
   }
 
   private changed() {

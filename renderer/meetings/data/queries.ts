@@ -7,8 +7,9 @@ import {
   useQuery,
   useQueryClient,
 } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { getMeeting, getMeetings, structureMeetingNotes } from '../../app/rest';
+import { useUI } from '../../app/ui-state';
 import { useValue } from '../../app/use-value';
 import { type Changes, MeetingEdits } from './meeting-edits';
 import { type MeetingRecord, readMeeting, readMeetings } from './records';
@@ -83,9 +84,11 @@ export function useRefreshMeetings() {
 /** What the user changes of their meetings. It has to outlive the view in which they do. */
 export function useMeetingEdits(): MeetingEdits {
   const client = useQueryClient();
+  const { user } = useUI();
   const [edits] = useState(
-    () => new MeetingEdits((id, changes) => putIntoCache(client, id, changes)),
+    () => new MeetingEdits(user.id, (id, changes) => putIntoCache(client, id, changes)),
   );
+  useEffect(() => edits.saveAll(), [edits]);
   useValue(edits.version);
   return edits;
 }

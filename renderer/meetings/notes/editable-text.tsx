@@ -14,7 +14,7 @@ interface Props {
 const PAUSE_MS = 800;
 
 /**
- * A line of text that is edited where it stands. A pause in typing saves it, as Enter and leaving it do;
+ * A line of text that is edited where it stands. A pause in typing saves it, as Enter, leaving it and quitting do;
  * Escape brings back what was there before.
  */
 export function EditableText(props: Props) {
@@ -51,7 +51,14 @@ function Editable({
   useEffect(() => {
     if (isPausing) saveDraft();
   }, [isPausing]);
-  useEffect(() => () => saveDraft(), []);
+  useEffect(() => {
+    const onLeave = () => saveDraft();
+    window.addEventListener('pagehide', onLeave);
+    return () => {
+      window.removeEventListener('pagehide', onLeave);
+      saveDraft();
+    };
+  }, []);
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing) return;

@@ -39,7 +39,7 @@ function open(notes: unknown[], unfinished: UnfinishedRecording[] = []) {
           <MeetingDetail
             id="m"
             loaded={readMeeting({ id: 'm', notes })}
-            edits={new MeetingEdits(() => {})}
+            edits={new MeetingEdits('ada', () => {})}
             now={new Date()}
             isBesideList
             onBack={() => {}}
@@ -85,7 +85,7 @@ function Note({ onSave }: { onSave: (text: string) => void }) {
   return <EditableText label="Note" value={value} onChange={onChange} />;
 }
 
-test('what is typed in a note is saved after a pause and when the note goes; Escape takes it back', () => {
+test('what is typed in a note is saved after a pause and when the note or the page goes; Escape takes it back', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const saved: string[] = [];
@@ -102,6 +102,9 @@ test('what is typed in a note is saved after a pause and when the note goes; Esc
   const undo = new KeyboardEvent('keydown', { key: 'Escape', bubbles: true });
   act(() => void field.dispatchEvent(undo));
   expect([saved.at(-1), field.value]).toEqual(['Budget', 'Budget']);
+  type('Ca', 0);
+  act(() => void window.dispatchEvent(new Event('pagehide')));
+  expect(saved.at(-1)).toBe('Ca');
   type('Call', 0);
   unmount();
   expect(saved.at(-1)).toBe('Call');

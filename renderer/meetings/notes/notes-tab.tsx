@@ -6,6 +6,7 @@ import { useFreshOnReturn } from '../../app/views';
 import { EmptyState, ListPane, QueryView, RingSpinner, SearchField } from '../../ui';
 import { PAGE_SIZE, useMeetingEdits, useMeetings, useRefreshMeetings } from '../data/queries';
 import type { MeetingRecord } from '../data/records';
+import { useRecording } from '../recording/use-recording';
 import { MeetingDetail } from './meeting-detail';
 import { MeetingRow } from './meeting-row';
 import styles from './notes-tab.module.css';
@@ -22,8 +23,14 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
   const edits = useMeetingEdits();
   const refresh = useRefreshMeetings();
   const isWide = useIsWide();
+  const tab = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
+  const isDone = useRecording((recording) => recording.processingStage === 'done');
+  useEffect(() => {
+    // The recording is on top of the list. An older meeting makes way, unless somebody is busy with it.
+    if (isDone && !tab.current?.contains(document.activeElement)) setSelectedId(undefined);
+  }, [isDone, setSelectedId]);
   // One may go on typing while thousands of sentences are searched.
   const wanted = useDeferredValue(search);
   const canLoadMore = query.hasNextPage && !query.isFetching && !query.isError;
@@ -31,7 +38,7 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
   useNearEnd(list, end, canLoadMore, () => void query.fetchNextPage());
 
   return (
-    <div className={styles.tab}>
+    <div ref={tab} className={styles.tab}>
       <ListPane hidden={!isWide && selectedId !== undefined}>
         <div className={styles.search}>
           <SearchField

@@ -204,9 +204,12 @@ test('what was said is not sent once its user has signed out, and stays for them
 
 test('the next meeting ends the last one, whose notes are made all the same', async () => {
   await record('A');
+  const stages: unknown[] = [];
+  recorder.now.subscribe(() => stages.push(recorder.now.value.processingStage));
   bridge.transcribe.mockImplementationOnce(async () => {
-    // It only takes their progress out of sight.
+    // It only takes their progress out of sight, until there is more of it.
     recorder.now.value.cancelProcessing();
+    stages.length = 0;
     return { success: true, segments: SEGMENTS };
   });
   // A double click.
@@ -214,6 +217,7 @@ test('the next meeting ends the last one, whose notes are made all the same', as
   await recorder.now.value.startRecording(call('B'));
   expect(recorder.now.value).toMatchObject({ isStarting: false, isRecording: true });
   await vi.waitFor(() => expect(asked).toContain('POST /meetings/A/structure'));
+  expect(stages).toContain('structuring');
   expect(asked.filter((line) => line.startsWith('start'))).toEqual(['start A', 'start B']);
   expect(asked.indexOf('stop')).toBeLessThan(asked.indexOf('start B'));
 });
@@ -294,7 +298,13 @@ test.each([
 
 test('trouble with the sound is told while it lasts', async () => {
   level = 0;
-  await record('A', 11);
+  await record('A', 5);
+  widget.pause();
+  await vi.advanceTimersByTimeAsync(20_000);
+  // Nobody listens during a pause.
+  expect(recorder.now.value.audioWarning).toBeNull();
+  widget.resume();
+  await vi.advanceTimersByTimeAsync(6_000);
   const { onMissing } = capture.mock.lastCall![0];
   onMissing('sys', true);
   expect(recorder.now.value.audioWarning).toMatch(/No audio detected.*only microphone/);

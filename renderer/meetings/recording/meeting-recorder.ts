@@ -11,7 +11,7 @@ const TICK_MS = 100;
 const WIDGET_INTERVAL_MS = 250;
 /** Anything louder counts as heard. */
 const HEARD_LEVEL = 0.02;
-const SILENCE_MS = 10_000;
+const SILENCE_S = 10;
 const WRITE_AGAIN_MS = 2_000;
 
 const NO_MICROPHONE =
@@ -46,7 +46,6 @@ interface Session {
   levelSentAt: number;
   hasAudio: boolean;
   ticking: ReturnType<typeof setInterval>;
-  silence: ReturnType<typeof setTimeout>;
 }
 
 /** The application's one recording, and the notes that are made of the last ones. */
@@ -179,7 +178,6 @@ export class MeetingRecorder {
       levelSentAt: 0,
       hasAudio: false,
       ticking: setInterval(() => this.tick(), TICK_MS),
-      silence: setTimeout(() => this.tellOfSilence(), SILENCE_MS),
     };
     this.set({ isRecording: true, isPaused: false, elapsed: 0, error: null });
     if (started.warning) this.warn(started.warning);
@@ -199,11 +197,14 @@ export class MeetingRecorder {
     const level = session.sound.level();
     if (level > HEARD_LEVEL && !session.hasAudio) {
       session.hasAudio = true;
-      clearTimeout(session.silence);
       this.warn(silent(), false);
       if (this.value.error === silent()) this.set({ error: null });
     }
-    this.set({ audioLevel: level, elapsed: secondsOf(session) });
+    const elapsed = secondsOf(session);
+    if (!session.hasAudio && elapsed >= SILENCE_S && !this.warnings.has(silent())) {
+      this.tellOfSilence();
+    }
+    this.set({ audioLevel: level, elapsed });
     if (Date.now() - session.levelSentAt < WIDGET_INTERVAL_MS) return;
     session.levelSentAt = Date.now();
     window.api.meetings.recording.sendAudioLevel(level);
@@ -240,7 +241,6 @@ export class MeetingRecorder {
     if (!session) return { chunkPaths: await closeCapture(), durationSeconds: 0, hasAudio: false };
     const durationSeconds = this.value.isPaused ? session.before : secondsOf(session);
     clearInterval(session.ticking);
-    clearTimeout(session.silence);
     try {
       // Paused recorders would keep their last piece to themselves.
       if (this.value.isPaused) session.sound.resume();

@@ -7,7 +7,7 @@ const DONE_MS = 1_500;
 /** Notes that are being made of a recording. */
 interface Job {
   recordingId: string;
-  /** One that was replaced by the next recording can't be given up, only hidden. */
+  /** One that was replaced by the next recording can't be given up, only hidden until its next stage. */
   isBackground: boolean;
   isCancelled: boolean;
 }
@@ -27,7 +27,7 @@ export class NoteJobs {
 
   async make(recordingId: string, isBackground: boolean): Promise<void> {
     const job: Job = { recordingId, isBackground, isCancelled: false };
-    const isCancelled = () => this.isClosed() || (job.isCancelled && !isBackground);
+    const isCancelled = () => this.isClosed() || job.isCancelled;
     try {
       await makeNotes(recordingId, (stage) => this.show(job, stage), isCancelled);
       if (isCancelled()) return;
@@ -47,9 +47,9 @@ export class NoteJobs {
   }
 
   cancelShown(): void {
-    if (this.shown) {
+    if (this.shown && !this.shown.isBackground) {
       this.shown.isCancelled = true;
-      if (!this.shown.isBackground) void giveUp(this.shown.recordingId);
+      void giveUp(this.shown.recordingId);
     }
     this.tell({ processingStage: null });
   }

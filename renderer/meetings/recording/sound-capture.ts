@@ -35,11 +35,13 @@ const LOW_BITRATE = isOn('RECORDING_LOW_BITRATE');
 const PERF_DEBUG = isOn('RECORDING_PERF_DEBUG');
 
 export async function captureSound(options: Options): Promise<SoundCapture> {
-  const system = options.captureSystemAudio ? await captureSystem() : null;
+  const captured = options.captureSystemAudio ? await captureSystem() : null;
   const microphone = await captureMicrophone().catch((error) => {
     console.warn('[Recording] Microphone capture not available:', error);
     return null;
   });
+  // It may have ended while the microphone was being opened.
+  const system = captured && isLive(captured) ? captured : null;
   if (!system && !microphone) {
     throw new Error(
       'No audio sources available. Please grant microphone and screen recording permissions.',
@@ -62,13 +64,16 @@ async function captureSystem(): Promise<MediaStream | null> {
       track.stop();
       system.removeTrack(track);
     }
-    if (system.getAudioTracks().some(({ readyState }) => readyState === 'live')) return system;
+    if (isLive(system)) return system;
     console.warn('[Recording] The system gave no sound');
   } catch (error) {
     console.warn('[Recording] The system’s sound could not be captured:', error);
   }
   return null;
 }
+
+const isLive = (stream: MediaStream) =>
+  stream.getAudioTracks().some(({ readyState }) => readyState === 'live');
 
 function captureMicrophone(): Promise<MediaStream> {
   const audio = {

@@ -69,7 +69,12 @@ export function startConsent(
   connect(options).then(
     // A window that opened says nothing yet about how it ends.
     (answer) => answer.success || fail(answer.error || 'Failed to open OAuth window'),
-    (error) => fail(messageOf(error) || 'Failed to connect'),
+    (error) =>
+      fail(
+        options?.upgradeScope
+          ? 'Failed to open upgrade window'
+          : messageOf(error) || 'Failed to connect',
+      ),
   );
   return stop;
 }

@@ -41,6 +41,9 @@ interface Props {
 export function Browse({ state, actions, onReload, ...props }: Props) {
   const { savedIds } = state;
   const [selectedId, setSelectedId] = useState<string>();
+  const selected = props.found.find(({ id }) => id === selectedId);
+  // It was deleted, or no longer fits the filter: it doesn't come back with another one.
+  if (selectedId !== undefined && !selected) setSelectedId(undefined);
   const isWide = useIsWide();
   const query = {
     data: state.skills,
@@ -50,37 +53,34 @@ export function Browse({ state, actions, onReload, ...props }: Props) {
   };
   return (
     <QueryView query={query}>
-      {(skills) => {
-        const selected = skills.find(({ id }) => id === selectedId);
-        return (
-          <div className={styles.browse} data-open={selected !== undefined || undefined}>
-            <SkillLists
-              {...props}
-              skills={skills}
-              savedIds={savedIds}
+      {(skills) => (
+        <div className={styles.browse} data-open={selected !== undefined || undefined}>
+          <SkillLists
+            {...props}
+            skills={skills}
+            savedIds={savedIds}
+            actions={actions}
+            selectedId={selected?.id}
+            onSelect={setSelectedId}
+          />
+          {selected && (
+            <SkillDetail
+              key={selected.id}
+              skill={selected}
+              isSaved={savedIds.has(selected.id)}
+              isBesideList={isWide}
+              onBack={() => {
+                setSelectedId(undefined);
+                focusCard(selected.id);
+              }}
               actions={actions}
-              selectedId={selected?.id}
-              onSelect={setSelectedId}
             />
-            {selected && (
-              <SkillDetail
-                key={selected.id}
-                skill={selected}
-                isSaved={savedIds.has(selected.id)}
-                isBesideList={isWide}
-                onBack={() => {
-                  setSelectedId(undefined);
-                  focusCard(selected.id);
-                }}
-                actions={actions}
-              />
-            )}
-            {isWide && !selected && (
-              <EmptyState icon={Zap} title="Choose a skill to see what it does" />
-            )}
-          </div>
-        );
-      }}
+          )}
+          {isWide && !selected && (
+            <EmptyState icon={Zap} title="Choose a skill to see what it does" />
+          )}
+        </div>
+      )}
     </QueryView>
   );
 }

@@ -71,8 +71,11 @@ test('a meeting is found by what was said, and its notes are edited, also withou
 });
 
 test('after a restart the notes are as they were left; an account leads to them', async () => {
+  await user.services.addFault({ kind: 'server-error', path: '/api/v1/meetings/*' });
   await note('Call again').fill('Call again on Monday');
+  await user.page.reload();
   await user.quit();
+  await user.services.clearFaults();
   await user.open();
   await goTo('Accounts');
   await user.page.getByRole('searchbox', { name: 'Search accounts' }).fill('Tomas');

@@ -118,7 +118,12 @@ test('when the transcript can not be saved, one reads why, and the sound stays',
 
 test('what was cut off becomes notes when the application is back', async () => {
   await user.services.clearFaults();
+  // A half-written event stays beside the recording.
+  await user.page.getByRole('tab', { name: 'Schedule', exact: true }).click();
+  await button('Add event').click();
+  await user.page.getByPlaceholder('Event title').fill('Breakfast');
   await record('Meeting call');
+  expect(await user.page.getByPlaceholder('Event title').inputValue()).toBe('Breakfast');
   await recorded(7);
   user.application.process.kill('SIGKILL');
   await user.application.exited;

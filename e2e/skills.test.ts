@@ -104,3 +104,12 @@ test('skills travel in a file', async () => {
   await user.page.getByText(/1 skill was imported.*“Broken”: Missing/).waitFor();
   await button('View Quiet Companies details').waitFor();
 });
+
+test('a skill that no longer fits the search closes', async () => {
+  await user.page.setViewportSize({ width: 1300, height: 900 });
+  await button('View Quiet Companies details').click();
+  const instructions = user.page.getByRole('heading', { name: 'Instructions' });
+  await instructions.waitFor();
+  await user.page.getByLabel('Search skills').fill('linkedin');
+  await instructions.waitFor({ state: 'detached' });
+});

@@ -38,6 +38,10 @@ test('events that overlap share the width, the longer one first', () => {
     ['09:00', 48, 0, 1],
     ['10:00', 22, 0, 1],
   ]);
+  expect(place(at('09:50', '10:00'), at('14:00', '15:00'))).toEqual([
+    ['09:50', 22, 0, 1],
+    ['14:00', 48, 0, 1],
+  ]);
   expect(place(at('09:00', '09:30', 'short'), at('09:00', '11:00', 'long'))).toEqual([
     ['long', 96, 0, 2],
     ['short', 24, 1, 2],

@@ -74,12 +74,16 @@ export function layoutEvents(
   events: readonly CalendarEvent[],
   segments: readonly HourSegment[],
 ): (PositionedEvent & Column)[] {
-  return sideBySide(
-    timed(events).map(({ event, start, end }) => {
-      const top = minuteToPx(start, segments) ?? 0;
-      const bottom = minuteToPx(end, segments) ?? top;
-      return { event, top, height: Math.max(MIN_BLOCK, bottom - top) };
-    }),
+  const blocks = timed(events).map(({ event, start, end }) => {
+    const top = minuteToPx(start, segments) ?? 0;
+    const bottom = minuteToPx(end, segments) ?? top;
+    return { event, top, height: Math.max(MIN_BLOCK, bottom - top) };
+  });
+  // Hours lie between the events of two segments, however near they are drawn.
+  const segmentOf = ({ top }: PositionedEvent) =>
+    segments.findLastIndex(({ pxOffset }) => pxOffset <= top);
+  return segments.flatMap((_, index) =>
+    sideBySide(blocks.filter((block) => segmentOf(block) === index)),
   );
 }
 

@@ -329,8 +329,10 @@ test('a recording in which nothing was heard ends with a word about that, and no
 
   // Once its notes are wanted, a backend that is away must not end that.
   expect(asked).toContain('give up A');
-  await recorder.now.value.makeNotes('A');
+  const { makeNotes } = recorder.now.value;
+  await Promise.all([makeNotes('A'), makeNotes('A')]);
   expect(asked).toContain('take up A');
+  expect(asked.filter((line) => line === 'POST /meetings/A/notes')).toHaveLength(1);
 });
 
 test('nothing listens on once its user has signed out, however far it was', async () => {

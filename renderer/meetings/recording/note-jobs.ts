@@ -16,6 +16,7 @@ interface Job {
 export class NoteJobs {
   /** The one whose stage is shown. */
   private shown: Job | undefined;
+  private readonly running = new Map<string, Job>();
 
   constructor(
     private readonly tell: (
@@ -26,7 +27,10 @@ export class NoteJobs {
   ) {}
 
   async make(recordingId: string, isBackground: boolean): Promise<void> {
+    // A double click: the meeting would get its transcript twice.
+    if (this.running.get(recordingId)?.isCancelled === false) return;
     const job: Job = { recordingId, isBackground, isCancelled: false };
+    this.running.set(recordingId, job);
     const isCancelled = () => this.isClosed() || job.isCancelled;
     try {
       await makeNotes(recordingId, (stage) => this.show(job, stage), isCancelled);
@@ -43,6 +47,8 @@ export class NoteJobs {
       const reason = errorText(error).replace(/[^.!?]$/, '$&.');
       this.tell({ error: `${reason} ${kept}${next}` });
       if (isHopeless) await giveUp(recordingId);
+    } finally {
+      if (this.running.get(recordingId) === job) this.running.delete(recordingId);
     }
   }
 

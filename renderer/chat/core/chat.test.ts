@@ -99,10 +99,15 @@ test('two runs may say the same', async () => {
   window.main.says(window.open, 'run-3', answer);
   window.main.says(window.open, 'run-3', answer, { type: 'result' });
   expect(window.lines()).toHaveLength(4);
+  // The run that goes on with it may be the one that has its end.
+  const long = answer.padEnd(200, '.');
+  window.main.says(window.open, 'run-5', long);
+  window.main.says(window.open, 'run-6', `${long} The end`, { type: 'result' });
+  expect(window.lines().slice(4)).toEqual([`result: ${long} The end`]);
   // What a routine finds the next day isn't.
   await window.clock.advance(86_400_000);
   window.main.says(window.open, 'run-4', answer, { type: 'result' });
-  expect(window.lines()).toHaveLength(5);
+  expect(window.lines()).toHaveLength(6);
 });
 
 test('what belongs to no conversation of this user is dropped', async () => {

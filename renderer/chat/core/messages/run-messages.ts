@@ -37,7 +37,7 @@ export function withAgentText(
     if (told) {
       return event.type === 'progress'
         ? messages
-        : replace(messages, { ...told, status: event.type });
+        : replace(messages, { ...told, content: text, status: event.type });
     }
     return text.trim() ? [...messages, newAgentMessage(event, text, now)] : messages;
   }
@@ -72,8 +72,9 @@ function repeatedBy(
     .slice(messages.findLastIndex(({ type }) => type === 'user') + 1)
     .filter((message) => message.type === 'agent')
     .find(
-      ({ runId, content, timestamp }) =>
+      ({ runId, content, timestamp, interrupted }) =>
         runId &&
+        !interrupted &&
         now - timestamp.getTime() < REPEATED_WITHIN_MS &&
         beginningOf(content) === beginning,
     );

@@ -6,7 +6,6 @@ import { RingSpinner } from '../ui';
 export { useSlashMenu } from './slash-menu/use-slash-menu';
 export { saveSkillId } from './store/skill-memory';
 export { type KnownSkill, type SkillsStore, skillsStore } from './store/skills-store';
-export { useSkills } from './store/use-skills';
 
 /** Loaded when it is first opened: the chat, which is there at once, needs only the rest. */
 export const SkillsStudio = onDemand(

@@ -1,7 +1,7 @@
 import styles from './live-dot.module.css';
 
 interface Props {
-  tone?: 'accent' | 'success' | 'warning' | 'error';
+  tone?: 'accent' | 'error';
   /** It only waits: the dot is pale and still. */
   isPaused?: boolean;
   className?: string;

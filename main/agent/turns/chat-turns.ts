@@ -28,7 +28,7 @@ export interface ChatTurnsDeps {
 }
 
 /** A message on its way to its run, until the user stops it. */
-class Sending {
+class SendingTurn {
   private readonly abort = new AbortController();
   readonly stopped = this.abort.signal;
 
@@ -41,7 +41,7 @@ class Sending {
 
 /** Takes the user's messages to the router or the agent, and stops what they started. */
 export class ChatTurns {
-  private readonly sendings = new Set<Sending>();
+  private readonly sendings = new Set<SendingTurn>();
 
   constructor(private readonly deps: ChatTurnsDeps) {}
 
@@ -131,13 +131,13 @@ export class ChatTurns {
   private async deliver(
     text: string,
     conversationId: string,
-    go: (sending: Sending) => Promise<void>,
+    go: (sending: SendingTurn) => Promise<void>,
   ): Promise<Done> {
     const { registry, freshenSignIn } = this.deps;
     if (!conversationId) return failure('prepareSend requires a sessionKey (task id)');
     if (isStopIntent(text) && this.isAtWork(conversationId)) return this.stop(conversationId);
 
-    const sending = new Sending(conversationId);
+    const sending = new SendingTurn(conversationId);
     this.sendings.add(sending);
     registry.addPendingSend(conversationId);
     const result = await outcomeOf(async () => {
@@ -178,7 +178,7 @@ export class ChatTurns {
   /** Starts a run. It is bound first, since its events may come before the gateway's answer. */
   private async run(
     text: string,
-    sending: Sending,
+    sending: SendingTurn,
     attachments?: WireAttachment[],
     runId = this.deps.client.generateRunId(),
   ) {

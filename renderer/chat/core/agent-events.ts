@@ -1,6 +1,6 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import type { Conversations } from './conversations';
-import { filterExtensionReferences } from './messages/agent-text';
+import { filterExtensionReferences } from './messages/browser-advice';
 import {
   hasFailed,
   MAX_TOOL_CALLS,

@@ -3,7 +3,7 @@ import { BackendRefusal } from '../../../../bridge/shared/backend-refusal';
 import { isStopIntent } from '../../../../bridge/shared/stop-intent';
 import { errorText, getFriendlyErrorMessage, needsBrowserHelp } from '../../../app/friendly-errors';
 import type { AgentMessage, ChatMessage } from '../types';
-import { filterExtensionReferences } from './agent-text';
+import { filterExtensionReferences } from './browser-advice';
 import { withoutMarks } from './message-text';
 import { shownMessages } from './shown-messages';
 import { describeToolCall } from './tool-description';

@@ -7,7 +7,7 @@ import { giveAgentTo } from '../agent/give-agent';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { createApiClient } from '../backend/api-client';
 import { type AuthService, createAuthService } from './auth-service';
-import { saveOnboardingData, updateOnboardingPrefs } from './onboarding';
+import { profileIsWritten, saveOnboardingData, updateOnboardingPrefs } from './onboarding';
 import { loadOwnPrefs } from './onboarding-prefs';
 import { changeable } from './user-channels';
 import { inTurn, markTabSeen, readProfile } from './user-profile';
@@ -125,6 +125,35 @@ test('limits that the profile does not take are not saved', async () => {
   // They are saved also while the agent is still somebody else's.
   await giveAgentTo({ id: 'ben', email: 'ben@example.com' });
   await change();
+});
+
+test('an answer that the profile has missed reaches it with the next one', async () => {
+  await signInDemo();
+  services.faults.add({ kind: 'server-error', path: '/api/v1/users/profile', count: 1 });
+  await updateOnboardingPrefs({ role: 'Founder' });
+  expect((await storedProfile()).profile?.role).not.toBe('Founder');
+  await updateOnboardingPrefs({ autonomyLevel: 'independent' });
+  expect((await storedProfile()).profile?.role).toBe('Founder');
+});
+
+test('whoever waits for what is being saved learns whether it was, in time', async () => {
+  await signInDemo();
+  const path = '/api/v1/users/profile';
+  const change = () => {
+    const settings = { outreach_settings: { emailDailyLimit: 20 } };
+    updateOnboardingPrefs(settings).catch(() => {});
+  };
+  expect(await profileIsWritten(0)).toBe(true);
+  services.faults.add({ kind: 'slow', path, delayMs: 300, count: 2 });
+  change();
+  expect(await profileIsWritten(5_000)).toBe(true);
+  change();
+  expect(await profileIsWritten(10)).toBe(false);
+  await storedProfile();
+  services.faults.add({ kind: 'server-error', path, count: 1 });
+  change();
+  expect(await profileIsWritten(5_000)).toBe(false);
+  expect(await profileIsWritten(0)).toBe(true);
 });
 
 test("another user's answers stay theirs", async () => {

@@ -1,6 +1,7 @@
 import type { Done } from '../../bridge/results';
 import { FAILURES } from '../../bridge/shared/failures';
 import { messageOf } from '../../bridge/shared/message-of';
+import { within } from '../../bridge/shared/within';
 import type {
   OnboardingData,
   OnboardingPayload,
@@ -117,7 +118,8 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   const prefs = toPrefs({ ...answers, ...Object.fromEntries(given) }, userId);
   const path = writePrefs(prefs, userId);
   console.log('[UserIPC] updateOnboardingPrefs: wrote', path);
-  void syncProfile(auth, api, userId, changes);
+  // All of them: the profile may have missed an earlier change.
+  void syncProfile(auth, api, userId, prefs);
   applyOnboardingPrefs(getWorkspaceOf(userId), prefs);
   console.log('[UserIPC] updateOnboardingPrefs: SOUL.md regenerated');
 }
@@ -132,14 +134,22 @@ async function syncProfile(...change: Parameters<typeof writeToProfile>): Promis
   }
 }
 
-/** Writes only what changed over the stored profile; answers with the record as it is then. */
+const underWay = new Set<Promise<unknown>>();
+
+/** Whether all that is being written to the profile now has reached it within the limit. */
+export async function profileIsWritten(limitMs: number): Promise<boolean> {
+  const ends = await within(Promise.allSettled(underWay), limitMs);
+  return ends?.every(({ status }) => status === 'fulfilled') ?? false;
+}
+
+/** Writes the given answers over the stored profile; answers with the record as it is then. */
 function writeToProfile(
   auth: AuthService,
   api: TindralApiClient,
   userId: string,
   patch: PrefsPatch,
 ): Promise<OnboardingData> {
-  return inTurn(async () => {
+  const writing = inTurn(async () => {
     const stored = await readStoredProfile(auth, userId);
     const { referral_source: _, ...columns } = mergeIntoProfile(stored, patch);
     if (patch.outreach_settings) {
@@ -149,4 +159,8 @@ function writeToProfile(
     await api.updateUserProfile(columns);
     return columns.onboarding_data;
   });
+  underWay.add(writing);
+  const forget = () => underWay.delete(writing);
+  writing.then(forget, forget);
+  return writing;
 }

@@ -37,7 +37,6 @@ export function useOutreachSettings(onFailure: (error: string) => void) {
   }, []);
 
   const underWay = useRef(new Map<string, UnderWay>());
-  const lastSave = useRef<Promise<unknown>>(Promise.resolve());
 
   const change = async (patch: Partial<OutreachSettings>) => {
     const before = queries.getQueryData<OutreachSettings>(KEY);
@@ -52,10 +51,7 @@ export function useOutreachSettings(onFailure: (error: string) => void) {
     const show = (changes: Partial<OutreachSettings> | undefined) =>
       queries.setQueryData<OutreachSettings>(KEY, (now) => now && { ...now, ...changes });
     show(patch);
-    // One after the other, so that the latest is also the last that the profile hears.
-    const saving = lastSave.current.then(() => save(patch));
-    lastSave.current = saving;
-    const answer = await saving;
+    const answer = await save(patch);
     for (const name of names) {
       const one = underWay.current.get(name)!;
       if (answer.success) one.saved = patch[name];

@@ -35,8 +35,6 @@ type LogInResult = SignInResult & { needsConfirmation?: boolean };
 /** A new account either is signed in at once or waits for the code sent by e-mail. */
 type SignUpResult = Outcome<{ user?: AuthUser; needsConfirmation?: boolean }>;
 
-export const SIGN_IN_CANCELLED = 'Sign-in was cancelled or timed out';
-
 export const auth = {
   login: request('auth:login', sig<(email: string, password: string) => LogInResult>()),
   signup: request(

@@ -1,8 +1,8 @@
+import { dialog } from 'electron';
 import type { Done } from '../../bridge/results';
 import { messageOf } from '../../bridge/shared/message-of';
 import { within } from '../../bridge/shared/within';
 import type { AuthUser, SignInResult, SignInState } from '../../bridge/sign-in';
-import { SIGN_IN_CANCELLED } from '../../bridge/sign-in';
 import { restartGateway } from '../agent/gateway/gateway-process';
 import { giveAgentTo } from '../agent/give-agent';
 import { clearByokConfig, getByokConfig, keepOwnKeyOnlyFor } from '../agent/own-key/own-key';
@@ -14,12 +14,15 @@ import { getApiClient } from '../backend/api-client';
 import { handle, safeSend } from '../shell/channels';
 import { getAuthService } from './auth-service';
 import { friendlyError } from './friendly-errors';
+import { profileIsWritten } from './onboarding';
 
 const NO_SERVICE = { success: false, error: 'Auth service not available' } as const;
 /** A backend that answers nothing must not hold up a sign-in that has succeeded. */
 const PROFILE_LIMIT_MS = 8_000;
+/** The same, for settings that are still being saved when their user signs out. */
+const SAVE_LIMIT_MS = 5_000;
 const REFUSED = { authenticated: false, refused: true } as const;
-const CANCELLED = { success: false, error: SIGN_IN_CANCELLED } as const;
+const CANCELLED = { success: false, error: 'Sign-in was cancelled or timed out' } as const;
 
 export function registerSignInChannels(): void {
   getAuthService()?.onAuthFailure(() => safeSend('auth:state-changed', REFUSED));
@@ -53,7 +56,7 @@ export function registerSignInChannels(): void {
     const auth = getAuthService();
     if (!auth) return NO_SERVICE;
     const { error } = await auth.resendSignupOtp(email);
-    return error ? { success: false, error: friendlyError('resend', error) } : { success: true };
+    return error ? { success: false, error } : { success: true };
   });
 
   handle('auth:login-google', async () => {
@@ -76,11 +79,13 @@ export function registerSignInChannels(): void {
     const auth = getAuthService();
     if (!auth) return NO_SERVICE;
     endWait?.();
+    const isSaved = await profileIsWritten(SAVE_LIMIT_MS);
     await auth.logout().catch((error) => {
       console.error('Logout error (ignored):', messageOf(error));
     });
     dropOwnKey();
     safeSend('auth:state-changed', { authenticated: false });
+    if (!isSaved) tellUnsaved();
     return { success: true };
   });
 
@@ -143,6 +148,16 @@ async function writePersonaFiles(user: AuthUser, way: string): Promise<boolean> 
     console.error('[Auth] Failed to generate bootstrap files:', messageOf(error));
     return false;
   }
+}
+
+function tellUnsaved(): void {
+  const told = dialog.showMessageBox({
+    type: 'warning',
+    message: 'Your last settings may not be saved',
+    detail: 'You are signed out. Please check your settings when you sign in again.',
+    buttons: ['OK'],
+  });
+  told.catch((error) => console.error('Unsaved settings could not be told:', messageOf(error)));
 }
 
 /** The own model key goes with the user: from its store, the gateway's files and the gateway. */

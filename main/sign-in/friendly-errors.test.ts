@@ -12,8 +12,9 @@ test.each([
     'Password should be at least 12 characters.',
     'Password is too weak. Please use at least 12 characters.',
   ],
+  ['verifyOtp', 'Invalid OTP', 'Invalid verification code. Please check and try again.'],
   [
-    'resend',
+    'signup',
     'email rate limit exceeded',
     'Too many emails have been sent. Please try again in an hour.',
   ],

@@ -1,10 +1,6 @@
 type Rule = readonly [found: RegExp, shown: string];
 
 const HAS_ACCOUNT = 'An account with this email already exists. Try signing in instead.';
-const TOO_MANY_EMAILS: Rule = [
-  /email rate limit exceeded/,
-  'Too many emails have been sent. Please try again in an hour.',
-];
 
 /** What the service says, in the words a user can act on. The first match wins. */
 const rules = {
@@ -22,7 +18,7 @@ const rules = {
       /Password should be at least (\d+)/,
       'Password is too weak. Please use at least $1 characters.',
     ],
-    TOO_MANY_EMAILS,
+    [/email rate limit exceeded/, 'Too many emails have been sent. Please try again in an hour.'],
   ],
   // The service has one answer for a wrong code and an old one.
   verifyOtp: [
@@ -30,8 +26,8 @@ const rules = {
       /Token has expired|otp_expired/,
       'This code is wrong or has expired. Check it, or request a new one.',
     ],
+    [/[Ii]nvalid/, 'Invalid verification code. Please check and try again.'],
   ],
-  resend: [TOO_MANY_EMAILS],
 } satisfies Record<string, readonly Rule[]>;
 
 export function friendlyError(operation: keyof typeof rules, error: string): string {

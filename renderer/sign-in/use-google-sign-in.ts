@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
 import { messageOf } from '../../bridge/shared/message-of';
-import { SIGN_IN_CANCELLED } from '../../bridge/sign-in';
 import { errorText } from '../app/friendly-errors';
 
 export type GoogleSignIn = ReturnType<typeof useGoogleSignIn>;
@@ -35,7 +34,7 @@ export function useGoogleSignIn(showError: (text: string) => void) {
     );
     if (error === undefined || own !== attempt.current) return;
     end();
-    if (error !== SIGN_IN_CANCELLED) showError(errorText(error));
+    if (!error.includes('cancelled')) showError(errorText(error));
   };
 
   const cancel = async () => {

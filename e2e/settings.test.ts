@@ -45,6 +45,22 @@ test('a cancelled Google consent is told, a finished one connects the account fo
   await row.getByText('PRIMARY').waitFor();
 });
 
+test('access to write is asked for also while the plain consent is open', async () => {
+  const { page } = user;
+  const consentFor = async (upgradeScope: boolean) => {
+    const opened = page.context().waitForEvent('page');
+    await page.evaluate(
+      (upgradeScope) => window.api.calendar.connect({ upgradeScope }),
+      upgradeScope,
+    );
+    return opened;
+  };
+  const plain = await consentFor(false);
+  const upgrade = await consentFor(true);
+  await expect.poll(() => plain.isClosed()).toBe(true);
+  await upgrade.close();
+});
+
 test('a linked WhatsApp is known to the agent, and stays over a restart', async () => {
   const page = await openSettings('Connections');
   await page.getByRole('button', { name: 'Connect WhatsApp' }).click();

@@ -43,39 +43,40 @@ export const calendar: Service = {
  */
 export class GoogleConsent {
   private window: BrowserWindow | null = null;
-  private userId: string | null | undefined;
-  private opening: Promise<Done> | undefined;
+  /** For whom the window was opened, and which rights it asks for. */
+  private purpose: string | undefined;
+  private opening: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly service: Service) {}
 
   /** Answers once the window is open; how the consent ends is told by an event. */
   open(authPath: string): Promise<Done> {
-    if (this.opening) return this.opening;
-    const opening = outcomeOf(
-      () => this.bringUp(authPath),
-      (reason) => this.log('could not begin:', reason),
-    ).finally(() => {
-      if (this.opening === opening) this.opening = undefined;
-    });
+    // One after the other: the second click finds the window of the first.
+    const opening = this.opening.then(() =>
+      outcomeOf(
+        () => this.bringUp(authPath),
+        (reason) => this.log('could not begin:', reason),
+      ),
+    );
     this.opening = opening;
     return opening;
   }
 
   /** Whoever it was opened for has left. */
   close(): void {
-    this.opening = undefined;
+    this.opening = Promise.resolve();
     this.letGo()?.destroy();
   }
 
   private async bringUp(authPath: string): Promise<Done> {
     const client = getApiClient();
     if (!client) return { success: false, error: 'API client not initialized' };
-    const userId = getAuthService()?.getUserId();
-    if (this.window && this.userId === userId) {
+    const purpose = `${getAuthService()?.getUserId()} ${authPath}`;
+    if (this.window && this.purpose === purpose) {
       this.window.focus();
       return { success: true };
     }
-    // It was opened for somebody who has signed out since.
+    // It was opened for somebody who has signed out since, or grants something else.
     this.letGo()?.destroy();
 
     const { auth_url: address } = await client.get<{ auth_url?: string }>(authPath);
@@ -83,7 +84,7 @@ export class GoogleConsent {
       return { success: false, error: 'The consent page has no address' };
     }
     this.log('Opening OAuth window');
-    this.userId = userId;
+    this.purpose = purpose;
     this.show(address);
     return { success: true };
   }

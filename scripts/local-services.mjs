@@ -23,14 +23,15 @@ export function hostedServicesConfigured() {
 }
 
 /**
- * Starts the local services, or finds those of a running application.
+ * Starts the local services, which end with this process, or finds those of a running application.
  * @param {{ fresh: boolean, showRequests: boolean }} options
- * @returns {Promise<{ addresses: Addresses, stop?: () => void }>} `stop` for those that it started
+ * @returns {Promise<{ addresses: Addresses, isOwn: boolean }>} `isOwn` for those that it started
  */
 export async function startLocalServices({ fresh, showRequests }) {
   // Two sets would write over each other's data.
   const { takeInstanceLock } = await import(distFile('electron/single-instance.js'));
-  if (!takeInstanceLock(dataDir, () => {})) return { addresses: await addressesOfOther() };
+  if (!takeInstanceLock(dataDir, () => {}))
+    return { addresses: await addressesOfOther(), isOwn: false };
   await endLeftBehind();
   // A Ctrl+C is the application's to handle: the services end after it.
   const options = { detached: process.platform !== 'win32' };
@@ -39,6 +40,11 @@ export async function startLocalServices({ fresh, showRequests }) {
   const { addresses } = first;
   let { child } = first;
   let isStopped = false;
+  process.once('exit', () => {
+    isStopped = true;
+    rmSync(runningFile, { force: true });
+    child.kill();
+  });
   /** The application knows them by their port, so whatever ends them, they come back there. */
   const keep = (/** @type {typeof first} */ services) => {
     child = services.child;
@@ -53,14 +59,7 @@ export async function startLocalServices({ fresh, showRequests }) {
     });
   };
   keep(first);
-  return {
-    addresses,
-    stop: () => {
-      isStopped = true;
-      rmSync(runningFile, { force: true });
-      child.kill();
-    },
-  };
+  return { addresses, isOwn: true };
 }
 
 /**

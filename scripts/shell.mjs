@@ -25,7 +25,8 @@ import { fail, root, say, tryBrowser } from './setup.mjs';
  */
 export function chooseShell(/** @type {string} */ folder, find = { electron, chromium }) {
   const isForced = process.env.TINDRAL_SHELL === 'chromium';
-  const kept = shellOf(folder);
+  const noted = notedShell(folder);
+  const kept = noted ?? lastToWrite(folder);
   const wanted = isForced ? 'chromium' : (kept ?? 'electron');
   let taken = wanted;
   let shell = find[wanted]();
@@ -38,8 +39,8 @@ export function chooseShell(/** @type {string} */ folder, find = { electron, chr
     if (kept && remedy) say(remedy);
   }
   if ('problem' in shell) fail(shell.problem);
-  if (!kept) keepShell(folder, taken);
-  else if (kept !== taken)
+  if (!noted) keepShell(folder, kept ?? taken);
+  if (kept && kept !== taken)
     say(
       `Your sign-in and conversations are kept with ${NAMES[kept]}: you see them when windows open with it.`,
     );
@@ -81,14 +82,15 @@ export async function dataFolder() {
   return paths.userData();
 }
 
-/**
- * Which shell holds what the page has stored: the one that is noted, else the one that wrote last.
- * @returns {ShellName | undefined}
- */
-function shellOf(/** @type {string} */ folder) {
+/** @returns {ShellName | undefined} the shell that holds what the page has stored */
+function notedShell(/** @type {string} */ folder) {
   const file = join(folder, 'shell');
   const noted = existsSync(file) ? readFileSync(file, 'utf8') : '';
   if (noted === 'electron' || noted === 'chromium') return noted;
+}
+
+/** @returns {ShellName | undefined} the same, of a folder from before it was noted */
+function lastToWrite(/** @type {string} */ folder) {
   const wroteAt = (/** @type {string} */ profile) =>
     statSync(join(folder, profile, 'Local Storage/leveldb'), { throwIfNoEntry: false })?.mtimeMs ??
     0;
@@ -178,10 +180,15 @@ export function launch({ command, args }, { env, showLog }) {
     // end the application in the middle of its quitting. Away from the terminal it gets ours alone.
     detached: process.platform !== 'win32',
   });
+  const quit = (/** @type {NodeJS.Signals} */ signal) => {
+    // Windows knows no signals, only a sudden end: closing the window quits the application.
+    if (process.platform === 'win32') spawnSync('taskkill', ['/pid', String(application.pid)]);
+    else application.kill(signal);
+  };
   let lastSignal = 0;
   for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
     process.on(signal, () => {
-      if (Date.now() - lastSignal > 1000) application.kill(signal);
+      if (Date.now() - lastSignal > 1000) quit(signal);
       lastSignal = Date.now();
     });
   }

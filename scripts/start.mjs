@@ -1,3 +1,4 @@
+import { inspect } from 'node:util';
 import {
   ensureBuilt,
   ensurePackages,
@@ -23,6 +24,10 @@ Settings (environment or .env file)
   TINDRAL_SHELL=chromium                             open windows with Chromium, not Electron
   TINDRAL_ENABLE_CDP=1                               let a browser driver attach on port 9222`;
 
+process.on('uncaughtException', (error) => {
+  const isFull = 'code' in error && error.code === 'ENOSPC';
+  fail(isFull ? 'The disk is full. Make some room, then start again.' : inspect(error));
+});
 const options = readArguments(HELP, ['--fresh', '--log', '--user-data-dir=']);
 await inTurn(async () => {
   ensurePackages();
@@ -47,26 +52,22 @@ if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND
 }
 const env = { ...process.env, ...speechEnv() };
 env.TINDRAL_ENCRYPTION_KEY ||= encryptionKey();
-/** @type {(() => void) | undefined} */
-let stopServices;
 if (!useHosted) {
   const fresh = options.includes('--fresh');
   const services = await startLocalServices({ fresh, showRequests: showLog });
-  const { stop, addresses } = services;
-  if (!stop && fresh) fail('The application is open. Quit it first, then begin anew.');
-  stopServices = stop;
+  const { isOwn, addresses } = services;
+  if (!isOwn && fresh) fail('The application is open. Quit it first, then begin anew.');
   Object.assign(env, servicesEnv(services));
   say(
-    stop
+    isOwn
       ? 'Using local services. Sign in with demo@tindral.local and the password tindral-demo.'
       : 'Using the local services of the application that is open already.',
   );
-  if (stop) say(`What campaigns send arrives at ${addresses.webUrl}/mailbox.`);
+  if (isOwn) say(`What campaigns send arrives at ${addresses.webUrl}/mailbox.`);
 }
 
 const application = launch(shell, { env, showLog });
 application.once('exit', (code, signal) => {
-  stopServices?.();
   if (code === 0) process.exit();
   if (!showLog) console.error(lastLines());
   console.error(`The application ended with ${signal ?? `code ${code}`}.`);

@@ -76,6 +76,13 @@ test.each([
     chromium,
     electron,
   ],
+  [
+    'and leaves those of earlier days where they began',
+    { stored: ['.'], electron: away },
+    'conversations are kept with Electron',
+    chromium,
+    electron,
+  ],
 ])('%s', (_name, { noted, stored = [], ...lacking }: Past, words, now, later) => {
   vi.stubEnv('TINDRAL_SHELL', '');
   const said = vi.spyOn(console, 'log').mockReturnValue();
@@ -86,6 +93,8 @@ test.each([
   expect(chooseShell(folder, find)).toBe(now);
   expect(said.mock.lastCall?.[0] ?? '').toContain(words);
   said.mockRestore();
+  const profile = now === electron ? '.' : 'chromium/Default';
+  mkdirSync(join(folder, profile, 'Local Storage/leveldb'), { recursive: true });
   expect(chooseShell(folder, { ...find, electron: () => electron })).toBe(later);
 });
 

@@ -93,10 +93,14 @@ function isAlive(holder: string): boolean {
   return startOf(Number(pid)) === start;
 }
 
-/** When a process started, so that another one that was later given its number isn't taken for it. */
+/**
+ * When a process started, so that another one that was later given its number isn't taken for it.
+ * Nothing for one that has ended and only waits for its parent to notice.
+ */
 function startOf(pid: number): string {
   const stat = read(`/proc/${pid}/stat`);
-  return stat?.slice(stat.lastIndexOf(')') + 2).split(' ')[19] ?? '';
+  const fields = stat?.slice(stat.lastIndexOf(')') + 2).split(' ') ?? [];
+  return fields[0] === 'Z' ? '' : (fields[19] ?? '');
 }
 
 function read(path: string): string | undefined {

@@ -1,8 +1,8 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { newFolder } from '../../bridge/shared/folder-fixture';
-import { readLoginShellPath } from './login-shell-path';
+import { askLoginShell, readLoginShellPath, useLoginShellPath } from './login-shell-path';
 
 const folder = newFolder('shells');
 
@@ -15,6 +15,16 @@ function shell(name: string, script: string): string {
 test('the path is found among what the start-up files print', async () => {
   const chatty = shell('chatty', 'PATH=/tools:$PATH; echo "Welcome!"; eval "$2"; echo');
   expect(await readLoginShellPath(chatty)).toBe(`/tools:${process.env.PATH}`);
+});
+
+test('the login shell’s folders come first, and what only ours names stays', async () => {
+  vi.stubEnv('SHELL', shell('resets', 'PATH=/tools:/usr/bin:/bin; eval "$2"'));
+  vi.stubEnv('PATH', '/usr/bin:/bin:/conda');
+  askLoginShell();
+  await useLoginShellPath();
+  const { PATH } = process.env;
+  vi.unstubAllEnvs();
+  expect(PATH).toBe('/tools:/usr/bin:/bin:/conda');
 });
 
 test.each([

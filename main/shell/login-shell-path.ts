@@ -11,12 +11,14 @@ export function askLoginShell(): void {
 }
 
 /**
- * Takes over the PATH of the user's login shell. An application started from the dock has a short one
- * of its own, on which the tools the agent uses are not found.
+ * Puts the PATH of the user's login shell before ours. An application started from the dock has a short
+ * one, on which the tools the agent uses are not found; one started from a terminal may have more there.
  */
 export async function useLoginShellPath(): Promise<void> {
   const path = await answer;
-  if (path) process.env.PATH = path;
+  if (!path) return;
+  const folders = `${path}:${process.env.PATH ?? ''}`.split(':').filter(Boolean);
+  process.env.PATH = [...new Set(folders)].join(':');
 }
 
 /** Resolves with nothing when the shell can't be asked, or is still busy at the limit. */

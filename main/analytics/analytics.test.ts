@@ -78,7 +78,7 @@ test('what fails waits on disk for the next start, in order', async () => {
   expect(offline.drainFor('ada')).toEqual([]);
 });
 
-test('what one user has done is sent in no other name, and only where somebody has said', async () => {
+test('what one user has done is sent in no other name', async () => {
   send.mockResolvedValue(false);
   log(1, 2);
   await logger.flush();
@@ -91,9 +91,6 @@ test('what one user has done is sent in no other name, and only where somebody h
   expect(ids(send.mock.calls.flat())).toEqual([3, 4, 1, 2]);
 
   const click = { action_type: 'click' } as AnalyticsAction;
-  vi.stubEnv('TINDRAL_API_URL', undefined);
-  expect(await sendReport(reportOf(click))).toBe(false);
-  vi.stubEnv('TINDRAL_API_URL', 'https://backend.example');
   expect(await sendReport(reportOf(click))).toBe(true);
   userId = null;
   // The page's last clicks arrive when their user has signed out already.
@@ -101,7 +98,6 @@ test('what one user has done is sent in no other name, and only where somebody h
   userId = 'ben';
   expect(await sendReport(last)).toBe(false);
   expect(request).toHaveBeenCalledOnce();
-  vi.unstubAllEnvs();
 });
 
 test('quitting keeps what has not arrived, an old rest included, and ends the logger', async () => {

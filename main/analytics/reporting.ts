@@ -32,10 +32,10 @@ function currentUserId(): string | null {
 
 export const reportOf = (action: AnalyticsAction): Report => ({ action, userId: currentUserId() });
 
-/** Posts one action in the name of its user. Only to an address that somebody has set. */
+/** Posts one action in the name of its user. */
 export async function sendReport({ action, userId }: Report): Promise<boolean> {
   const client = getApiClient();
-  if (!client || !process.env.TINDRAL_API_URL) return false;
+  if (!client) return false;
   if (userId && userId !== getAuthService()?.getUserId()) return false;
   try {
     await runUnheard(() => client.request('POST', '/analytics/log-action', action, SEND_LIMIT_MS));

@@ -22,7 +22,7 @@ export const PERMS: readonly Perm[] = [
     headline: 'Never miss a word from your meetings',
     desc: 'Tindral captures meeting audio in real time — generating transcripts, action items, and follow-ups automatically. No note-taking needed.',
     features: [
-      'A transcript of every meeting you record',
+      'Live transcription of every meeting',
       'Auto-generated action items and summaries',
       'In-person meetings and voice memos, too',
     ],

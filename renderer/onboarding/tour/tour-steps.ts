@@ -118,7 +118,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       icon: MessageCircle,
       bullets: [
         'Who should I follow up with today?',
-        'Draft a cold email to the VP of Eng at Larkfield Robotics',
+        'Draft a cold email to the VP of Eng at Stripe',
         "What's Acme Corp's latest funding round?",
       ],
       bulletsClickable: true,
@@ -130,13 +130,13 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       title: 'Your daily command center',
       description: personal(
         `Your home screen — a snapshot of your pipeline targeting ${companies('your ideal customers')}. It updates throughout the day as Tindral works.`,
-        'Your home screen — a snapshot of what matters right now. It updates throughout the day as Tindral works.',
+        'Your home screen — a snapshot of what matters right now. It updates throughout the day as your pipeline evolves.',
       ),
       icon: House,
       bullets: [
         'Quick actions for your most common tasks',
         'Your routines, and when they run next',
-        'What Tindral has handled today',
+        'Activity feed showing what Tindral handled while you were away',
       ],
     },
     {
@@ -162,7 +162,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       icon: CalendarDays,
       bullets: [
         'Auto-detect Zoom, Google Meet, and Teams calls',
-        'Transcripts that tell who said what',
+        'Real-time transcription with speaker identification',
         'AI-generated summary and action items',
       ],
       tip: 'Recording needs access to your microphone, which your system may ask you about',
@@ -174,7 +174,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       navigateTo: 'meetings',
       title: 'Schedule and notes',
       description:
-        'Two views — your upcoming schedule once Google Calendar is connected, and meeting notes with AI-generated summaries.',
+        'Two views — your upcoming schedule synced from Google Calendar, and meeting notes with AI-generated summaries.',
       icon: NotebookText,
       bullets: [
         "Schedule tab shows today's and upcoming meetings",
@@ -242,7 +242,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       icon: Folder,
       bullets: [
         'Category pills for quick filtering',
-        'Sort by most used, recently used, or name',
+        'Sort by popularity, recency, or alphabetical',
         'Search across all skill names and descriptions',
       ],
     },
@@ -267,7 +267,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       description:
         'Browse the skill library to find new automations. Save the ones you like, or use them as inspiration to build your own.',
       icon: Compass,
-      tip: 'Type / in the chat to run a skill from there',
+      tip: 'New skills are added regularly — check back often',
     },
     {
       id: 'skills-build',
@@ -329,7 +329,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       bullets: [
         'Switch between people, companies, and all contacts',
         'Filters update the list instantly',
-        'Counts show how your network grows',
+        'Counts update in real time as your network grows',
       ],
     },
     {
@@ -355,7 +355,7 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       bullets: [
         'Add a person or a company by hand',
         'Bring your network over with the export from LinkedIn',
-        'New contacts appear in your accounts immediately',
+        'New contacts appear in your pipeline immediately',
       ],
     },
     {
@@ -363,8 +363,8 @@ export function buildTourSteps(persona: Persona): readonly TourStep[] {
       section: 'Finish',
       title: "You're all set",
       description: personal(
-        `Pick something to try right now. Tindral already knows your ICP — ${companies('your target buyers')}.`,
-        'Pick something to try right now, or explore on your own.',
+        `Pick something to try right now. Tindral already knows your ICP — ${companies('your target buyers')} — and gets smarter the more you use it.`,
+        'Pick something to try right now, or explore on your own. Tindral gets smarter the more you use it.',
       ),
       icon: Rocket,
       size: 'large',

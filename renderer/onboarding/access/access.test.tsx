@@ -97,7 +97,8 @@ test('a refused request keeps what was written; a taken one is remembered', asyn
 
 test.each([
   [{ enabled: false, requested: true }, "You're on the list!"],
-  [{ enabled: true, requested: false }, 'Coming soon'],
+  [{ enabled: true, requested: false }, 'Video coming soon'],
+  [{ enabled: true, requested: true }, 'Coming soon'],
 ])('an account with %j reads "%s"', async (flags, expected) => {
   await openGeo(flags);
   expect(text()).toContain(expected);

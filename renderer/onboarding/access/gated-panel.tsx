@@ -16,8 +16,7 @@ function GatedPanel({ feature }: { feature: GatedFeature }) {
   const config = WAITLIST_CONFIGS[feature];
   if (!status) return <Loading />;
   const { enabled, requested } = status[feature];
-  // Nobody waits in line for what they have.
-  if (enabled) {
+  if (enabled && requested) {
     return <EmptyState icon={config.icon} title={config.moduleName} text="Coming soon" />;
   }
   const request = async (answers: Answers) => {

@@ -8,6 +8,7 @@ import { UIProvider, useUIState } from '../app/ui-state';
 import { GmailSection, GoogleCalendarSection } from './connections/google-section';
 import { afterLogin, readLinkedInAccounts } from './connections/linkedin-accounts';
 import { LinkedInDialog } from './connections/linkedin-dialog';
+import { WhatsAppSection } from './connections/whatsapp-section';
 import { DraftField } from './draft-field';
 import { SettingsOverlay } from './overlay';
 import { loadPreferences, savePreferences } from './preferences/agent-preferences';
@@ -202,6 +203,20 @@ test('a linked account is reported once, also when the window is closed at once'
   act(() => vi.advanceTimersByTime(2_000));
   expect(onConnected).toHaveBeenCalledOnce();
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('why WhatsApp could not be linked stays on show once its window is closed', async () => {
+  const getStatus = async () => ({ known: true, linked: false }) as never;
+  const loginStart = vi.fn(async () => ({ success: false, error: 'The phone is busy' }) as const);
+  fakeBridge({ whatsapp: { getStatus, loginStart } });
+  const { container } = signedIn(<WhatsAppSection />);
+  await act(() => vi.advanceTimersByTimeAsync(10));
+  await press('Connect WhatsApp');
+  await press('Close');
+  expect(container.textContent).toContain('The phone is busy');
+  loginStart.mockReturnValue(new Promise(() => {}));
+  await press('Connect WhatsApp');
+  expect(container.textContent).not.toContain('The phone is busy');
 });
 
 test('preferences that could not be read are not taken for empty ones, and only changes are sent', async () => {

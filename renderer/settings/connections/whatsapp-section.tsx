@@ -29,6 +29,10 @@ export function WhatsAppSection() {
   const { report, fail, clear } = useReport();
   const [isLeaving, setIsLeaving] = useState(false);
 
+  const connect = () => {
+    clear();
+    void login.start();
+  };
   const disconnect = async () => {
     setIsLeaving(false);
     clear();
@@ -54,12 +58,9 @@ export function WhatsAppSection() {
           ) : (
             <NothingConnected
               title="WhatsApp Not Connected"
-              text={
-                now.lastError ??
-                'Connect to let your AI assistant receive and reply to WhatsApp messages'
-              }
+              text="Connect to let your AI assistant receive and reply to WhatsApp messages"
             >
-              <Button size="sm" variant="primary" onClick={() => void login.start()}>
+              <Button size="sm" variant="primary" onClick={connect}>
                 Connect WhatsApp
               </Button>
             </NothingConnected>
@@ -69,7 +70,10 @@ export function WhatsAppSection() {
       <WhatsAppDialog
         phase={phase}
         onRetry={() => void login.start()}
-        onClose={() => login.cancel()}
+        onClose={() => {
+          if (phase.name === 'error') fail(phase.why);
+          login.cancel();
+        }}
       />
       <ConfirmDialog
         open={isLeaving}

@@ -28,9 +28,11 @@ export function KeyField({ hasKey, isSaving, onSave }: Props) {
   };
   const verify = async () => {
     setCheck({ name: 'validating' });
-    const answer = await window.api.byok.validateKey(key).catch(() => null);
-    const why = errorText(answer?.valid ? '' : answer?.error, 'Invalid API key');
-    setCheck(answer?.valid ? { name: 'valid' } : { name: 'invalid', why });
+    const answer = await window.api.byok
+      .validateKey(key)
+      .catch(() => ({ valid: false, error: 'Validation failed' }) as const);
+    const why = errorText(answer.valid ? '' : answer.error, 'Invalid API key');
+    setCheck(answer.valid ? { name: 'valid' } : { name: 'invalid', why });
   };
   const save = async () => {
     if (await onSave(key)) edit('');
@@ -106,7 +108,7 @@ function Status({ check, isStored, isSwitching }: StatusProps) {
   if (!isStored && check.name !== 'valid') return null;
   return (
     <p className={styles.status} data-tone="good" role="status">
-      <CircleCheck aria-hidden /> {isStored ? 'Key saved' : 'Key verified'}
+      <CircleCheck aria-hidden /> {isStored ? 'Key saved and verified' : 'Key verified'}
     </p>
   );
 }

@@ -26,18 +26,7 @@ export const AUTONOMY_OPTIONS = [
   { value: 'independent', label: 'Act independently', description: 'Take action without asking' },
 ];
 
-const ROLES = [
-  'Founder',
-  'Sales',
-  'Marketing',
-  'Engineering',
-  'Product',
-  'Recruiting',
-  'Operations',
-  'Consulting',
-  'Investing',
-  'Other',
-];
+const ROLES = ['Founder', 'Sales', 'Marketing', 'Engineering', 'Product', 'Other'];
 
 /** A role that was stored in other words stays one to choose. */
 export function roleOptions(stored: string): { value: string; label: string }[] {

@@ -9,12 +9,14 @@ import { takeInstanceLock } from './single-instance';
 test('an application that was killed holds up nobody, even before its parent has noticed', async () => {
   const folder = newFolder('instance');
   // The shell becomes a program that never asks after its child.
-  const parent = spawn('sh', ['-c', 'true & echo $!; exec sleep 60'], { stdio: 'pipe' });
+  const parent = spawn('sh', ['-c', 'sleep 60 & echo $!; exec sleep 60'], { stdio: 'pipe' });
   try {
-    const [pid] = await once(parent.stdout, 'data');
-    const stat = () => readFileSync(`/proc/${Number(pid)}/stat`, 'utf8').split(' ');
-    await expect.poll(() => stat()[2]).toBe('Z');
-    writeFileSync(join(folder, 'instance.lock'), `${Number(pid)} ${stat()[21]}`);
+    const child = Number(await once(parent.stdout, 'data'));
+    const fields = (pid: number) => readFileSync(`/proc/${pid}/stat`, 'utf8').split(' ');
+    await expect.poll(() => fields(parent.pid!)[1]).toBe('(sleep)');
+    process.kill(child, 'SIGKILL');
+    await expect.poll(() => fields(child)[2]).toBe('Z');
+    writeFileSync(join(folder, 'instance.lock'), `${child} ${fields(child)[21]}`);
     const lock = takeInstanceLock(folder, () => {});
     expect(lock).toBeDefined();
     lock?.release();

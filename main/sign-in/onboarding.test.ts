@@ -136,6 +136,15 @@ test('an answer that the profile has missed reaches it with the next one', async
   expect((await storedProfile()).profile?.role).toBe('Founder');
 });
 
+test('a change takes nothing from the profile that this machine does not know', async () => {
+  await signInDemo();
+  await saveOnboardingData({ name: 'Maya' });
+  const before = (await storedProfile()).profile!;
+  expect(before.onboarding_data?.icp?.titles).toBeTruthy();
+  await updateOnboardingPrefs({ role: null });
+  expect((await storedProfile()).profile).toEqual({ ...before, role: null });
+});
+
 test('whoever waits for what is being saved learns whether it was, in time', async () => {
   await signInDemo();
   const path = '/api/v1/users/profile';

@@ -118,8 +118,9 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   const prefs = toPrefs({ ...answers, ...Object.fromEntries(given) }, userId);
   const path = writePrefs(prefs, userId);
   console.log('[UserIPC] updateOnboardingPrefs: wrote', path);
-  // All of them: the profile may have missed an earlier change.
-  void syncProfile(auth, api, userId, prefs);
+  // The profile may have missed an earlier change, and may know what this machine doesn't.
+  const known = Object.entries(prefs).filter(([, value]) => value?.length);
+  void syncProfile(auth, api, userId, Object.fromEntries([...known, ...given]));
   applyOnboardingPrefs(getWorkspaceOf(userId), prefs);
   console.log('[UserIPC] updateOnboardingPrefs: SOUL.md regenerated');
 }

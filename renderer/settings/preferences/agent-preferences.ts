@@ -62,7 +62,7 @@ function fill(stored: { [Name in keyof AgentPreferences]?: string | null }): Age
   };
 }
 
-/** Saves what has changed, and nothing else: other answers may be newer than what is on show. */
+/** Hands over only what has changed: other answers may be newer than what is on show. */
 export async function savePreferences(changes: Partial<AgentPreferences>): Promise<void> {
   const patch = Object.fromEntries(
     Object.entries(changes).map(([name, text]) => [name, text.trim() || null]),

@@ -123,12 +123,18 @@ test('each user gets only what is theirs; a call counts once it has an outcome',
   ]);
 });
 
-test('two messages sent at once are each of the person whom they went to', async () => {
+test.each([
+  ['two messages sent at once', ['ada', 'bob']],
+  ['messages whose starts are told again', ['ada', 'ada', 'bob']],
+  ['messages with a hint before them', [undefined, 'ada', 'bob']],
+])('%s are each of the person whom they went to', (_what, starts) => {
   const sync = newSync();
   const call = { runId: 'run', tool: 'exec', timestamp: 0 };
   const command = 'linkedin-query send-message --url';
-  for (const url of ['ada', 'bob'])
-    sync.handleToolCall({ ...call, input: { command: `${command} ${url}` } });
+  for (const url of starts) {
+    const input = url ? { command: `${command} ${url}` } : { toolCallId: 'call' };
+    sync.handleToolCall({ ...call, input });
+  }
   for (const message_id of ['1', '2']) sync.handleToolCall({ ...call, output: { message_id } });
   const sent = readFileSync(logPath, 'utf8').trim().split('\n');
   expect(sent.map((line) => JSON.parse(line).data)).toMatchObject([

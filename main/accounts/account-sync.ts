@@ -1,5 +1,7 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { SavedContacts } from '../../bridge/accounts';
 import type { ToolCallEvent } from '../../bridge/agent';
+import { fieldsOf } from '../../bridge/shared/json';
 import { messageOf } from '../../bridge/shared/message-of';
 import { makeRoom } from '../agent/make-room';
 import { normalizeContacts } from './contacts';
@@ -140,7 +142,10 @@ export class AccountSync {
       const first = waiting.shift();
       return input ?? first;
     }
-    if (input === undefined) return undefined;
+    // A start may be told more than once, and hinted at without what the call is to do.
+    const { subcommand, command, action } = fieldsOf(input);
+    const isOwn = subcommand || command || action;
+    if (!isOwn || waiting.some((one) => isDeepStrictEqual(one, input))) return input;
     if (!this.inputs.has(key)) makeRoom(this.inputs);
     this.inputs.set(key, [...waiting, input]);
     return input;

@@ -41,8 +41,7 @@ export async function readCsvFile(bytes: Uint8Array, onRow: (cells: string[]) =>
 function separatorOf(text: string): string {
   const [heads = ''] = text
     .slice(0, PIECE_LENGTH)
-    .replace(/"[^"]*"/g, '')
-    .trim()
+    .replace(/^\n+|"[^"]*"/g, '')
     .split('\n');
   const count = (sign: string) => heads.split(sign).length;
   return [',', ';', '\t'].reduce((best, sign) => (count(sign) > count(best) ? sign : best));
@@ -51,25 +50,30 @@ function separatorOf(text: string): string {
 /** The cells from `start` to the end of their row; nothing where the quotation marks make no sense. */
 function readRow(text: string, start: number, separator: string) {
   const border = new RegExp(`[${separator}\n]|$`, 'g');
+  const opening = / *"/y;
   const cells: string[] = [];
   let at = start;
   for (;;) {
-    const quoted = text[at] === '"' ? readQuoted(text, at) : { cell: '', end: at };
+    opening.lastIndex = at;
+    const isQuoted = opening.test(text);
+    const quoted = isQuoted ? readQuoted(text, opening.lastIndex) : { cell: '', end: at };
     if (!quoted) return undefined;
     border.lastIndex = quoted.end;
     const end = border.exec(text)!.index;
+    const behind = text.slice(quoted.end, end);
+    const rest = isQuoted && !behind.trim() ? '' : behind;
     // A name may go on behind its quotation marks; one that began in another line was never closed.
-    if (end > quoted.end && quoted.cell.includes('\n')) return undefined;
-    cells.push(quoted.cell + text.slice(quoted.end, end));
+    if (rest && quoted.cell.includes('\n')) return undefined;
+    cells.push(quoted.cell + rest);
     if (text[end] !== separator) return { cells, end };
     at = end + 1;
   }
 }
 
-/** What stands between a quotation mark and the one that closes it; two in a row are one of the text. */
+/** What stands from `start` to the quotation mark that closes it; two in a row are one of the text. */
 function readQuoted(text: string, start: number) {
   let cell = '';
-  for (let from = start + 1; ; ) {
+  for (let from = start; ; ) {
     const close = text.indexOf('"', from);
     if (close < 0) return undefined;
     cell += text.slice(from, close);

@@ -52,6 +52,21 @@ test.each<[string, string, string[], string[][]]>([
     ['Name', 'City'],
     [['Ada', 'Rome; Paris']],
   ],
+  [
+    'quoted heads with tabs',
+    '"Name"\t"City"\nAda\tRome, Via Appia, 2',
+    ['Name', 'City'],
+    [['Ada', 'Rome, Via Appia, 2']],
+  ],
+  [
+    'blanks around quotation marks',
+    'A,B\nAda, "Acme, Inc"\n"a\nb" ,x',
+    ['A', 'B'],
+    [
+      ['Ada', 'Acme, Inc'],
+      ['a\nb', 'x'],
+    ],
+  ],
   ['every kind of line break', 'A\r1\r\n2\n3', ['A'], [['1'], ['2'], ['3']]],
   ['empty lines, but not blanks', 'A,B\n\n,\n  \n x ,', ['A', 'B'], [['  '], [' x ', '']]],
 ])('reads %s', async (_what, content, columns, previewRows) => {

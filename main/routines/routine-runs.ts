@@ -114,9 +114,12 @@ export class RoutineRuns {
     const earlier = this.history.filter((entry) => entry !== run.result);
     this.history = [result, ...earlier].slice(0, MAX_HISTORY);
     if (!run.isByHand) {
+      const { routineId, startedAt } = result;
+      const lastRun = this.deps.store.get(routineId)?.lastRun ?? null;
+      const isLast = lastRun?.getTime() === startedAt.getTime();
       // One that failed leaves the routine as missed as if it had not begun.
-      if (isError) this.record(result.routineId, run.lastRun, -1);
-      else if (run.result.completedAt) this.record(result.routineId, result.startedAt, 1);
+      if (isError) this.record(routineId, isLast ? run.lastRun : lastRun, -1);
+      else if (run.result.completedAt) this.record(routineId, startedAt, 1);
     }
     const routine = this.deps.store.get(result.routineId);
     if (!routine) return;

@@ -391,6 +391,21 @@ test('a run that fails is told and stays missed; what the agent then brings afte
   expect(store.get(id)?.runCount).toBe(1);
 });
 
+test('a run that fails leaves one by hand that has succeeded meanwhile', async () => {
+  vi.setSystemTime(new Date(2026, 2, 6, 8));
+  onTestFinished(() => void vi.useRealTimers());
+  const { gateway } = await startGateway();
+  const { connect, client, service, store, runs } = await launch(gateway);
+  await connect();
+  const { id } = service.createRoutineFromSkill(briefing)!;
+  client.emit('cron-fired', { jobName: 'Tindral Routine: Morning Briefing', runId: 'cron-1' });
+  const byHand = new Date(2026, 2, 6, 8, 1);
+  vi.setSystemTime(byHand);
+  await runs.runRoutine(id);
+  client.emit('message', { type: 'error', content: 'Overloaded', runId: 'cron-1' });
+  expect(store.get(id)).toMatchObject({ lastRun: byHand, runCount: 1 });
+});
+
 test('a run counts though the agent tells of it under another id', async () => {
   const { gateway } = await startGateway();
   const { connect, client, service, store, runs, notify } = await launch(gateway);

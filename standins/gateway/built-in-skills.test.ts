@@ -255,6 +255,7 @@ test('whoever got back to the user stands first in the briefing, however many we
     ['Answered', [event(3, 'email_sent'), event(4, 'email_received', 'campaign', 'Yes, call me')]],
     ['Replied to', [event(5, 'email_sent', 'gmail'), event(6, 'email_received')]],
     ['Accepted', [event(7, 'linkedin_connection_accepted', 'linkedin')]],
+    ['Not readable', undefined],
     ['Answered long ago', [event(8, 'email_sent'), event(999, 'email_received')]],
   ]);
   const people = [...timelines.keys()].map((name, index) => {
@@ -266,6 +267,7 @@ test('whoever got back to the user stands first in the briefing, however many we
     const [, , , id] = decodeURIComponent(pathname).split('/');
     const from = (Number(searchParams.get('page')) - 1) * 100;
     const entities = people.slice(from, from + 100);
+    if (id === 'Not readable') response.writeHead(500);
     response.end(JSON.stringify({ entities, activities: timelines.get(id), datasets: [] }));
   });
   const { news } = (await runWith(backend, ACCOUNTS, 'briefing')).result;
@@ -273,6 +275,7 @@ test('whoever got back to the user stands first in the briefing, however many we
     { name: 'Answered', what: 'email_received: Offer – Yes, call me', written_back: false },
     { name: 'Replied to', from_them: true, written_back: true },
     { name: 'Accepted', from_them: true },
+    { name: 'Not readable', what: 'not_readable' },
     { name: 'Called' },
   ]);
 });

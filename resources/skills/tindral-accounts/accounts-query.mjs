@@ -16,6 +16,8 @@ const MOST_WORDS = 300;
 const FROM_THEM = /_(received|replied|accepted|booked)$|^meeting_scheduled$/;
 /** What the user or a campaign does, and what comes of it by itself. */
 const OUR_OWN = /_sent$|^email_opened$|^lead_/;
+/** Stands for what happened last with somebody of whom the backend can't tell it now. */
+const NOT_READABLE = 'not_readable';
 /** How accounts come in without the user's doing, and how long that may take. */
 const BROUGHT_IN = [
   ...['tindral', 'web_discovery', 'auto_extracted'],
@@ -241,16 +243,17 @@ function isNew(one) {
 }
 
 /**
- * What moved with these people. Everybody who did something towards the user stands first, however much
- * was sent to others since.
+ * What moved with these people. Everybody who did something towards the user, or may have, stands first,
+ * however much was sent to others since.
  */
 async function newsOf(people) {
   const found = [];
   for (let start = 0; start < people.length; start += AT_ONCE)
     found.push(...(await Promise.all(people.slice(start, start + AT_ONCE).map(latestNews))));
   const news = found.filter(Boolean);
-  const others = news.filter((one) => !one.from_them);
-  return [...news.filter((one) => one.from_them), ...others.slice(0, NEWS)];
+  const isFirst = ({ from_them, what }) => from_them || what === NOT_READABLE;
+  const others = news.filter((one) => !isFirst(one));
+  return [...news.filter(isFirst), ...others.slice(0, NEWS)];
 }
 
 async function latestNews(person) {
@@ -275,7 +278,10 @@ async function contactWith(person) {
 }
 
 async function timelineOf(person, limit) {
-  const { activities = [] } = await backend('GET', `${pathOf(person)}/timeline?limit=${limit}`);
+  const path = `${pathOf(person)}/timeline?limit=${limit}`;
+  const { activities = [] } = await backend('GET', path).catch(() => ({
+    activities: [{ activity_type: NOT_READABLE, occurred_at: person.last_activity_at }],
+  }));
   return activities;
 }
 

@@ -94,20 +94,77 @@ test('two runs may say the same', async () => {
     'user: Any news?',
     `result: ${answer}`,
   ]);
-
-  // Told again under another run, it is the same answer.
-  window.main.says(window.open, 'run-3', answer);
-  window.main.says(window.open, 'run-3', answer, { type: 'result' });
-  expect(window.lines()).toHaveLength(4);
-  // The run that goes on with it may be the one that has its end.
-  const long = answer.padEnd(200, '.');
-  window.main.says(window.open, 'run-5', long);
-  window.main.says(window.open, 'run-6', `${long} The end`, { type: 'result' });
-  expect(window.lines().slice(4)).toEqual([`result: ${long} The end`]);
-  // What a routine finds the next day isn't.
+  // What a routine finds the next day is news, too.
   await window.clock.advance(86_400_000);
-  window.main.says(window.open, 'run-4', answer, { type: 'result' });
-  expect(window.lines()).toHaveLength(6);
+  window.main.says(window.open, 'run-3', answer, { type: 'result' });
+  expect(window.lines()).toHaveLength(5);
+});
+
+const BEGINNING = 'Here are the leads that I found'.padEnd(200, '.');
+const ADA = `${BEGINNING} Ada of Acme`;
+const BOB = `${BEGINNING} Bob of Birch`;
+
+test.each<[string, [run: string, text: string, type?: 'result' | 'error'][], string[]]>([
+  [
+    'streams again',
+    [
+      ['a', ADA, 'result'],
+      ['b', 'Here'],
+      ['b', BEGINNING],
+      ['b', ADA],
+      ['b', ADA, 'result'],
+    ],
+    [`result: ${ADA}`],
+  ],
+  [
+    'has its end under the other run',
+    [
+      ['a', BEGINNING],
+      ['b', ADA, 'result'],
+      ['a', BEGINNING],
+    ],
+    [`result: ${ADA}`],
+  ],
+  [
+    'turns out to be another one',
+    [
+      ['a', ADA, 'result'],
+      ['b', BEGINNING],
+      ['b', BOB],
+      ['b', BOB, 'result'],
+    ],
+    [`result: ${ADA}`, `result: ${BOB}`],
+  ],
+  [
+    'was behind when the two part',
+    [
+      ['a', BEGINNING],
+      ['b', ADA, 'result'],
+      ['a', BOB, 'result'],
+    ],
+    [`result: ${ADA}`, `result: ${BOB}`],
+  ],
+  [
+    'is followed by an error in its words',
+    [
+      ['a', BEGINNING, 'result'],
+      ['b', ADA, 'error'],
+    ],
+    [`result: ${BEGINNING}`, `error: ${ADA}`],
+  ],
+  [
+    'is too short to tell',
+    [
+      ['a', 'Done.', 'result'],
+      ['b', 'Done.', 'result'],
+    ],
+    ['result: Done.', 'result: Done.'],
+  ],
+])('a reply that comes under two runs is one: it %s', async (_, said, lines) => {
+  const window = await TestWindow.connected();
+  for (const [run, text, type = 'progress'] of said)
+    window.main.says(window.open, run, text, { type });
+  expect(window.lines()).toEqual(lines);
 });
 
 test('what belongs to no conversation of this user is dropped', async () => {

@@ -6,9 +6,9 @@ export const MAX_TOOL_CALLS = 100;
 const CALLS_WITH_FULL_OUTPUT = 20;
 const MAX_OLD_OUTPUT_LENGTH = 1_000;
 const MIN_SNAPSHOT_LENGTH = 20;
-/** A reply that begins like another one, at this length, within this time, is that one told again. */
-const BEGINNING = 200;
-const SHORTEST_BEGINNING = 20;
+/** Shorter replies say the same by chance. */
+const SHORTEST_REPEAT = 20;
+/** Nor is a later one the same reply again. */
 const REPEATED_WITHIN_MS = 30_000;
 
 type Messages = readonly ChatMessage[];
@@ -34,11 +34,7 @@ export function withAgentText(
   const known = event.runId ? runMessage(messages, event.runId) : undefined;
   if (!known) {
     const told = repeatedBy(event, text, messages, now);
-    if (told) {
-      return event.type === 'progress'
-        ? messages
-        : replace(messages, { ...told, content: text, status: event.type });
-    }
+    if (told) return toldAgain(messages, told, event, text);
     return text.trim() ? [...messages, newAgentMessage(event, text, now)] : messages;
   }
 
@@ -59,28 +55,42 @@ export function withAgentText(
   });
 }
 
-/** The message since the user's last one that another run has begun in the same words. */
+/** The message since the user's last one in which another run says the same, as far as both have come. */
 function repeatedBy(
-  { runId }: AgentMessageEvent,
+  { runId, type }: AgentMessageEvent,
   text: string,
   messages: Messages,
   now: number,
 ): AgentMessage | undefined {
-  const beginning = beginningOf(text);
-  if (!runId || beginning.length <= SHORTEST_BEGINNING) return undefined;
+  if (!runId) return undefined;
   return messages
-    .slice(messages.findLastIndex(({ type }) => type === 'user') + 1)
+    .slice(messages.findLastIndex((message) => message.type === 'user') + 1)
     .filter((message) => message.type === 'agent')
-    .find(
-      ({ runId, content, timestamp, interrupted }) =>
-        runId &&
-        !interrupted &&
-        now - timestamp.getTime() < REPEATED_WITHIN_MS &&
-        beginningOf(content) === beginning,
-    );
+    .find(({ runId, content, status, timestamp, interrupted }) => {
+      if (!runId || interrupted || now - timestamp.getTime() >= REPEATED_WITHIN_MS) return false;
+      // An error must not pass for the reply that it ends, nor the other way round.
+      if ((status === 'error') !== (type === 'error')) return false;
+      // What is still being written may turn out to be something else.
+      if (type === 'progress' && content.startsWith(text)) return true;
+      const [shorter, longer] = text.length < content.length ? [text, content] : [content, text];
+      return shorter.length > SHORTEST_REPEAT && longer.startsWith(shorter);
+    });
 }
 
-const beginningOf = (text: string) => text.slice(0, BEGINNING).trim();
+/** The message belongs to the run that has said more. The other gets its own once it says something else. */
+function toldAgain(
+  messages: Messages,
+  told: AgentMessage,
+  event: AgentMessageEvent,
+  text: string,
+): Messages {
+  const { type, runId = told.id } = event;
+  if (text.length > told.content.length) {
+    const next = { ...told, ...flags(event), id: runId, runId, content: text, status: type };
+    return messages.with(messages.indexOf(told), next);
+  }
+  return type === 'progress' ? messages : replace(messages, { ...told, status: type });
+}
 
 /** A tool call is told when it starts and again with its output, at times without its input. */
 export function openCall(message: AgentMessage | undefined, { tool, input }: ToolCallEvent) {

@@ -88,8 +88,11 @@ export class AgentEvents {
       withToolCall(messages, event, description, this.clock.now()),
     );
     this.tell.onHeard(conversationId, false);
-    if (!begun || failed)
-      this.tell.onRun(conversationId, runId, { action: { tool: event.tool, description, failed } });
+    if (!begun || failed) {
+      const { tool, timestamp } = begun ?? event;
+      const call = { tool, timestamp, failed };
+      this.tell.onRun(conversationId, runId, { action: { call, description } });
+    }
   };
 
   /**

@@ -1,4 +1,5 @@
-import type { AgentMessage } from '../types';
+import type { AgentMessage, ToolCallRecord } from '../types';
+
 export type ProjectStatus =
   'starting' | 'running' | 'waiting' | 'paused' | 'completed' | 'needs_attention' | 'failed';
 
@@ -69,32 +70,36 @@ const MAX_CONTENT = 150;
 /** Adds an entry, unless the last one says the same. */
 export function withActivity(
   project: Project,
-  { content: text, ...rest }: Pick<ProjectActivity, 'type' | 'content' | 'tool'>,
+  { content: text, ...rest }: Pick<ProjectActivity, 'type' | 'content'>,
   now: Date,
 ): Project {
   const content = text.slice(0, MAX_CONTENT);
-  const last = project.activity.at(-1);
-  if (last?.content === content && last.type === rest.type) return project;
-  const entry = { id: crypto.randomUUID(), timestamp: now, ...rest, content };
-  return { ...project, activity: [...project.activity, entry].slice(-MAX_ACTIVITIES) };
+  if (project.activity.at(-1)?.content === content) return project;
+  return withEntry(project, { id: crypto.randomUUID(), timestamp: now, ...rest, content });
 }
 
-/** An action that has come to nothing is told as an error, where it began. */
-export function withFailure(
+/** Enters what is done with a tool. Told again as failed, the same call is an error where it began. */
+export function withCall(
   project: Project,
-  { content, tool }: Pick<ProjectActivity, 'content' | 'tool'>,
-  now: Date,
+  { tool, timestamp, failed }: Pick<ToolCallRecord, 'tool' | 'timestamp' | 'failed'>,
+  description: string,
 ): Project {
-  const begun = project.activity.findLast(
-    (entry) =>
-      entry.type === 'action' &&
-      entry.tool === tool &&
-      entry.content === content.slice(0, MAX_CONTENT),
-  );
-  if (!begun) return withActivity(project, { type: 'error', content, tool }, now);
-  const activity = project.activity.map((entry) =>
-    entry === begun ? { ...begun, type: 'error' as const } : entry,
-  );
+  const content = description.slice(0, MAX_CONTENT);
+  return withEntry(project, {
+    id: `${timestamp} ${tool} ${content}`,
+    timestamp: new Date(timestamp),
+    type: failed ? 'error' : 'action',
+    content,
+    tool,
+  });
+}
+
+function withEntry(project: Project, entry: ProjectActivity): Project {
+  const index = project.activity.findIndex(({ id }) => id === entry.id);
+  const activity =
+    index < 0
+      ? [...project.activity, entry].slice(-MAX_ACTIVITIES)
+      : project.activity.with(index, entry);
   return { ...project, activity };
 }
 

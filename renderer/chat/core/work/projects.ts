@@ -22,8 +22,7 @@ import {
   putAside,
   reopened,
   unfinished,
-  withActivity,
-  withFailure,
+  withCall,
 } from './project';
 import {
   findUserRequest,
@@ -45,7 +44,7 @@ type RunEnd = 'result' | 'error' | 'stopped';
 
 /** Text, a step with a tool, or the end. */
 export interface RunNews {
-  action?: { tool: string; description: string; failed: boolean };
+  action?: { call: Pick<ToolCallRecord, 'tool' | 'timestamp' | 'failed'>; description: string };
   end?: RunEnd;
 }
 
@@ -198,7 +197,10 @@ export class Projects {
   private add(begun: Project, request: UserMessage): Project {
     const messages = this.deps.transcripts.of(begun.conversationId).value;
     const project = {
-      ...callsSince(messages, request).reduce(withCall, begun),
+      ...callsSince(messages, request).reduce(
+        (project, call) => withCall(project, call, describeToolCall(call, '')),
+        begun,
+      ),
       request: findUserRequest(messages, request),
     };
     this.set([...this.all.value, project].slice(-MAX_PROJECTS));
@@ -215,16 +217,12 @@ export class Projects {
   }
 
   private withNews(project: Project, run: AgentMessage, action: RunNews['action']): Project {
-    const now = this.now();
     if (action) {
-      const { description: content, tool, failed } = action;
-      const next = { ...project, currentAction: content };
-      return failed
-        ? withFailure(next, { content, tool }, now)
-        : withActivity(next, { type: 'action', content, tool }, now);
+      const { call, description } = action;
+      return withCall({ ...project, currentAction: description }, call, description);
     }
     const text = latestStatement(run);
-    return text ? updateProjectFromMessage(project, text, now) : project;
+    return text ? updateProjectFromMessage(project, text, this.now()) : project;
   }
 
   private endRun(conversationId: string, end: RunEnd): void {
@@ -279,10 +277,3 @@ const callsSince = (messages: readonly ChatMessage[], request: UserMessage) =>
   messages
     .slice(messages.indexOf(request))
     .flatMap((message) => (message.type === 'agent' && message.toolCalls) || []);
-
-function withCall(project: Project, call: ToolCallRecord): Project {
-  const { tool, failed, timestamp } = call;
-  const type = failed ? 'error' : 'action';
-  const content = describeToolCall(call, '');
-  return withActivity(project, { type, content, tool }, new Date(timestamp));
-}

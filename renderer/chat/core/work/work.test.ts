@@ -97,10 +97,15 @@ test('what was done lately, without steps in the browser and those that only the
 
   // What was refused was not done, until it is tried again.
   const start = { ...call, input: { command: commands[2] } };
-  main.emit('agent:tool-call', { ...start, output: { error: 'Nothing was sent.' } });
+  const refused = { error: 'Nothing was sent.' };
+  main.emit('agent:tool-call', { ...start, timestamp: 2, output: refused });
   expect(steps()).toEqual(['Enriching data']);
-  main.emit('agent:tool-call', start);
-  main.emit('agent:tool-call', { ...start, output: '{"started":"CFOs"}' });
+  main.emit('agent:tool-call', { ...start, timestamp: 3 });
+  main.emit('agent:tool-call', { ...start, timestamp: 4, output: '{"started":"CFOs"}' });
+  expect(steps()).toEqual(['Enriching data', 'Starting the campaign']);
+  // It stays done when the next one is refused.
+  main.emit('agent:tool-call', { ...start, timestamp: 5 });
+  main.emit('agent:tool-call', { ...start, timestamp: 6, output: refused });
   expect(steps()).toEqual(['Enriching data', 'Starting the campaign']);
 });
 

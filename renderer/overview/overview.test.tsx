@@ -7,6 +7,7 @@ import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
 import { AppProvider, useChat } from '../chat';
 import { FakeMain, settled } from '../chat/core/window-fixture';
+import { ActivitySidebar } from './activity/activity-sidebar';
 import { CommandBar } from './command-bar/command-bar';
 import { DashboardHome } from './dashboard/dashboard-home';
 
@@ -144,4 +145,23 @@ test('the empty conversation greets, tells what is on the schedule, and leads ba
   expect(shown()).toContain('Connection HiccupThe line is dead');
   await press('Try Again');
   expect(document.querySelector('h1')?.textContent).toMatch(/, Ada$/);
+});
+
+test('a conversation whose work was stopped still counts among those of today', async () => {
+  mount(
+    <Page>
+      <ActivitySidebar onClose={() => {}} />
+    </Page>,
+  );
+  await wait();
+  await act(() => chat.send('Find five leads for me'));
+  const sessionKey = chat.conversations.activeConversationId.value!;
+  act(() => {
+    main.says(sessionKey, 'r', 'I am having a look at Acme.');
+    main.emit('agent:tool-call', { runId: 'r', sessionKey, timestamp: 1, tool: 'browser' });
+  });
+  expect(shown()).not.toContain('Completed Today');
+  await act(() => chat.stop());
+  expect(shown()).toContain('Needs Input');
+  expect(shown()).toContain('Completed Today');
 });

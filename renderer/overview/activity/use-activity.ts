@@ -37,14 +37,12 @@ export function useActivity() {
   const talks = conversations.filter(
     ({ id }) => running.has(id) && !isIn([...atWork, ...waiting], id),
   );
-  const attention = having('needs_attention', 'failed');
-  const paused = having('paused');
-  const isUnfinished = ({ id }: Conversation) =>
-    running.has(id) || isIn([...attention, ...paused], id);
+  const unfinished = having('needs_attention', 'paused');
+  const isUnfinished = ({ id }: Conversation) => running.has(id) || isIn(unfinished, id);
   return {
-    attention,
+    attention: having('needs_attention', 'failed'),
     running: [...atWork, ...talks.map(talkOf)],
-    paused,
+    paused: having('paused'),
     waiting,
     doneToday: latestFirst(
       conversations.filter(

@@ -13,6 +13,8 @@ export type Changes = Partial<Pick<MeetingRecord, 'title' | 'ai_notes'>>;
  * could not be saved stays here and on this machine, with all that came after it, until it is.
  */
 export class MeetingEdits {
+  /** What is being asked about meetings, which may be closed meanwhile. */
+  readonly questions = new Map<string, string>();
   private readonly edits: Map<string, Changes>;
   private readonly key: string;
   private readonly saving = new Set<string>();

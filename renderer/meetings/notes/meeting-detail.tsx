@@ -130,15 +130,24 @@ function Content({ meeting, edits, now }: ContentProps) {
           <NoNotes id={id} segments={segments} />
         )}
       </div>
-      <AskForm meeting={meeting} />
+      <AskForm meeting={meeting} questions={edits.questions} />
     </>
   );
 }
 
+interface AskFormProps {
+  meeting: MeetingRecord;
+  questions: Map<string, string>;
+}
+
 /** Takes a question about the meeting to the chat. */
-function AskForm({ meeting }: { meeting: MeetingRecord }) {
+function AskForm({ meeting, questions }: AskFormProps) {
   const { sendMessage } = useUI();
-  const [question, setQuestion] = useState('');
+  const [question, setQuestion] = useState(questions.get(meeting.id) ?? '');
+  const change = (text: string) => {
+    questions.set(meeting.id, text);
+    setQuestion(text);
+  };
   const ask = (event: FormEvent) => {
     event.preventDefault();
     if (!question.trim()) return;
@@ -146,15 +155,11 @@ function AskForm({ meeting }: { meeting: MeetingRecord }) {
     const day = new Date(created_at).toLocaleDateString(undefined, { dateStyle: 'medium' });
     const name = `"${title || UNTITLED}"${created_at && ` of ${day}`}`;
     sendMessage(`About my meeting ${name}: ${question.trim()}`, true);
-    setQuestion('');
+    change('');
   };
   return (
     <form className={styles.ask} onSubmit={ask}>
-      <TextField
-        placeholder="Ask Tindral about this meeting"
-        value={question}
-        onChange={setQuestion}
-      />
+      <TextField placeholder="Ask Tindral about this meeting" value={question} onChange={change} />
       <IconButton type="submit" label="Ask" disabled={!question.trim()}>
         <ArrowUp />
       </IconButton>

@@ -23,14 +23,15 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
   const edits = useMeetingEdits();
   const refresh = useRefreshMeetings();
   const isWide = useIsWide();
-  const tab = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
-  const isDone = useRecording((recording) => recording.processingStage === 'done');
-  useEffect(() => {
-    // The recording is on top of the list. An older meeting makes way, unless somebody is busy with it.
-    if (isDone && !tab.current?.contains(document.activeElement)) setSelectedId(undefined);
-  }, [isDone, setSelectedId]);
+  const isRecording = useRecording((recording) => recording.isRecording);
+  const [wasRecording, setWasRecording] = useState(isRecording);
+  if (isRecording !== wasRecording) {
+    setWasRecording(isRecording);
+    // Afterwards, the recording is on top of the list: an older meeting makes way.
+    if (isRecording) setSelectedId(undefined);
+  }
   // One may go on typing while thousands of sentences are searched.
   const wanted = useDeferredValue(search);
   const canLoadMore = query.hasNextPage && !query.isFetching && !query.isError;
@@ -38,7 +39,7 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
   useNearEnd(list, end, canLoadMore, () => void query.fetchNextPage());
 
   return (
-    <div ref={tab} className={styles.tab}>
+    <div className={styles.tab}>
       <ListPane hidden={!isWide && selectedId !== undefined}>
         <div className={styles.search}>
           <SearchField

@@ -131,6 +131,8 @@ test.each([
   const sync = newSync();
   const call = { runId: 'run', tool: 'exec', timestamp: 0 };
   const command = 'linkedin-query send-message --url';
+  // Another run writes to somebody at the same time.
+  sync.handleToolCall({ ...call, runId: 'other', input: { command: `${command} cy` } });
   for (const url of starts) {
     const input = url ? { command: `${command} ${url}` } : { toolCallId: 'call' };
     sync.handleToolCall({ ...call, input });

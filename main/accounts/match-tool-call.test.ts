@@ -66,6 +66,7 @@ test.each([
   ['leads-query', { subcommand: 'generate' }, null],
   ['leads-query', { subcommand: 'generate' }, { error: 'No seats left' }],
   ['leads-query', { subcommand: 'generate' }, { success: false }],
+  ['leads-query', { subcommand: 'generate' }, { isError: true }],
   ['leads-query', { subcommand: 'generate' }, 'Error: offline'],
   ['leads-query', { subcommand: 'generate' }, '{"success": false}'],
 ])('%s %j that gave %j is nothing for the accounts', (tool, input, output) => {

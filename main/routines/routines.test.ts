@@ -411,11 +411,16 @@ test('a run counts though the agent tells of it under another id', async () => {
   const { connect, client, service, store, runs, notify } = await launch(gateway);
   await connect();
   const { id } = service.createRoutineFromSkill(briefing)!;
-  client.emit('cron-fired', { jobName: 'Tindral Routine: Morning Briefing', runId: 'of-the-job' });
+  const jobName = 'Tindral Routine: Morning Briefing';
+  client.emit('cron-fired', { jobName, runId: 'of-the-job' });
   client.emit('message', { type: 'result', content: 'Three new leads', runId: 'of-the-agent' });
   runs.endAll();
   expect(notify).not.toHaveBeenCalled();
   expect(store.get(id)).toMatchObject({ runCount: 1, lastRun: expect.any(Date) });
+
+  // What the next report tells is a run of its own.
+  client.emit('heartbeat-skipped', { preview: 'None today', jobName });
+  expect(store.get(id)?.runCount).toBe(2);
 });
 
 test('the gateway learns at once that a routine was moved or switched off', async () => {

@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { dialog } from 'electron';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newFolder } from '../../bridge/shared/folder-fixture';
 import { DEMO_USER, type Services, startServices } from '../../standins/services';
@@ -7,10 +8,17 @@ import { giveAgentTo } from '../agent/give-agent';
 import { getAgentWorkspaceDir } from '../agent/state-dir';
 import { createApiClient } from '../backend/api-client';
 import { type AuthService, createAuthService } from './auth-service';
+import { registerSignInChannels } from './channels';
 import { profileIsWritten, saveOnboardingData, updateOnboardingPrefs } from './onboarding';
 import { loadOwnPrefs } from './onboarding-prefs';
 import { changeable } from './user-channels';
 import { inTurn, markTabSeen, readProfile } from './user-profile';
+
+const handlers = new Map<string, () => unknown>();
+vi.mock('../shell/channels', async (load) => ({
+  ...(await load<object>()),
+  handle: (channel: string, handler: () => unknown) => handlers.set(channel, handler),
+}));
 
 let home: string;
 let services: Services;
@@ -163,6 +171,25 @@ test('whoever waits for what is being saved learns whether it was, in time', asy
   change();
   expect(await profileIsWritten(5_000)).toBe(false);
   expect(await profileIsWritten(0)).toBe(true);
+});
+
+test('what is being saved at a sign-out still is; what fails is told', async () => {
+  registerSignInChannels();
+  const tell = vi.spyOn(dialog, 'showMessageBox').mockResolvedValue({} as never);
+  const path = '/api/v1/users/profile';
+  const signOutAfter = async (role: string) => {
+    await signInDemo();
+    await updateOnboardingPrefs({ role });
+    await handlers.get('auth:logout')!();
+  };
+  services.faults.add({ kind: 'slow', path, delayMs: 300, count: 1 });
+  await signOutAfter('Founder');
+  expect(tell).not.toHaveBeenCalled();
+  await signInDemo();
+  expect((await storedProfile()).profile?.role).toBe('Founder');
+  services.faults.add({ kind: 'server-error', path, count: 1 });
+  await signOutAfter('Consultant');
+  expect(tell).toHaveBeenCalledOnce();
 });
 
 test("another user's answers stay theirs", async () => {

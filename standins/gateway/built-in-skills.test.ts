@@ -128,18 +128,20 @@ test('a campaign is drafted and filled, and starts only for as many people as wa
 });
 
 test('single people are taken into a campaign, with all that its message says of them', async () => {
-  const message = ['--subject', 'Hi', '--message', 'Hi {{first_name}} in {{city}}'];
+  const message = ['--subject', 'Hi', '--message', 'Hi {{first_name}} of {{company}} in {{city}}'];
   const { id } = (await run(CAMPAIGNS, 'draft', '--name', 'Three', ...message)).result;
   const enroll = (address: string, ...more: string[]) =>
     run(CAMPAIGNS, 'enroll-person', '--id', id, '--address', address, ...more);
-  const ada = ['--name', 'Ada Moreau', '--fields', 'city=Berlin'];
+  const ada = ['--name', 'Ada Moreau', '--company', 'Oakline', '--fields', 'city=Berlin'];
   await expect(enroll('Ada')).rejects.toThrow('needs e-mail addresses');
-  await expect(enroll('ada@example.com', ...ada.slice(0, 2))).rejects.toThrow('has {{city}}');
+  await expect(enroll('ada@example.com', ...ada.slice(0, 4))).rejects.toThrow('has {{city}}');
   await enroll('ada@example.com', ...ada);
   await expect(enroll('ada@example.com', ...ada)).rejects.toThrow('in this campaign already');
   expect((await run(CAMPAIGNS, 'show', '--id', id)).result.recipients).toMatchObject([
-    { name: 'Ada Moreau', email: 'ada@example.com', metadata: { city: 'Berlin' } },
+    { name: 'Ada Moreau', company: 'Oakline', metadata: { city: 'Berlin' } },
   ]);
+  await run(CAMPAIGNS, 'start', '--id', id, '--people', '1');
+  await expect(enroll('bob@example.com', ...ada)).rejects.toThrow('Pause it');
 });
 
 test.each([
@@ -249,11 +251,19 @@ test('whoever got back to the user stands first in the briefing, however many we
     `Recipient ${number}`,
     [event(1, 'email_opened'), event(1, 'email_sent')],
   ]);
-  const timelines = new Map<unknown, unknown>([
+  const timelines = new Map<unknown, object[] | undefined>([
     ...(mailed as [string, object[]][]),
     ['Called', [event(2, 'phone_call', 'manual')]],
-    ['Answered', [event(3, 'email_sent'), event(4, 'email_received', 'campaign', 'Yes, call me')]],
-    ['Replied to', [event(5, 'email_sent', 'gmail'), event(6, 'email_received')]],
+    [
+      'Answered',
+      [
+        event(3, 'email_sent'),
+        event(4, 'email_received', 'campaign', 'Yes, call me'),
+        event(5, 'email_sent', 'gmail'),
+      ],
+    ],
+    ['Replied to', [event(5, 'email_sent', 'gmail'), event(6, 'email_replied')]],
+    ['Booked', [event(6, 'meeting_scheduled', 'calendar')]],
     ['Accepted', [event(7, 'linkedin_connection_accepted', 'linkedin')]],
     ['Not readable', undefined],
     ['Answered long ago', [event(8, 'email_sent'), event(999, 'email_received')]],
@@ -268,12 +278,14 @@ test('whoever got back to the user stands first in the briefing, however many we
     const from = (Number(searchParams.get('page')) - 1) * 100;
     const entities = people.slice(from, from + 100);
     if (id === 'Not readable') response.writeHead(500);
-    response.end(JSON.stringify({ entities, activities: timelines.get(id), datasets: [] }));
+    const activities = timelines.get(id)?.slice(0, Number(searchParams.get('limit')));
+    response.end(JSON.stringify({ entities, activities, datasets: [] }));
   });
   const { news } = (await runWith(backend, ACCOUNTS, 'briefing')).result;
   expect(news).toMatchObject([
     { name: 'Answered', what: 'email_received: Offer – Yes, call me', written_back: false },
     { name: 'Replied to', from_them: true, written_back: true },
+    { name: 'Booked', from_them: true },
     { name: 'Accepted', from_them: true },
     { name: 'Not readable', what: 'not_readable' },
     { name: 'Called' },

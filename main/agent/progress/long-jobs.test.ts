@@ -23,7 +23,7 @@ beforeEach(() => {
   jobs = new LongJobs({
     send: (_channel, ...[payload]) => void reports.push(payload as Record<string, unknown>),
     read: async (path) => {
-      if (!(path in backend)) throw new Error('The backend is away');
+      if (!(path in backend)) throw new BackendRefusal(503);
       if (backend[path] instanceof Error) throw backend[path];
       return backend[path];
     },
@@ -160,6 +160,12 @@ function signal(status: string) {
   jobs.noteSignal({ channel: 'lead-progress', payload: { ...payload, sessionKey: 'a' } });
 }
 
+function signalColumn(total: number) {
+  const progress = { enriched: 0, total, completion: 0, status: 'enriching' };
+  const payload = { tableId: table, columnName: 'Mail', ...progress, sessionKey: 'a' };
+  jobs.noteSignal({ channel: 'enrich-progress', payload });
+}
+
 test('a search without a dataset ends with the answer or with its run', () => {
   jobs.noteToolCall('a', { input: search });
   jobs.noteToolCall('a', { input: search, output: { error: 'refused' } });
@@ -189,7 +195,7 @@ test('a column is known by the command where the answer is silent about it', () 
 });
 
 test('a column that the backend is still at is never called finished', async () => {
-  rowsStand({ Mail: 'a@b.c' }, { Mail_is_loading: true });
+  rowsStand({ Mail: 'a@b.c' }, { Mail_is_loading: true }, {});
   jobs.noteToolCall('a', { input: enrichment, output: queued });
   await pass(60_000);
   expect(lastOf('a')).toMatchObject({ enriched: 1, total: 2, ended: undefined });
@@ -198,13 +204,19 @@ test('a column that the backend is still at is never called finished', async () 
   expect(told).toEqual([['a', expect.stringContaining('still being filled (1 rows')]]);
 });
 
-test('a column that fills no further is over, and the agent knows how many rows stayed empty', async () => {
-  rowsStand({ Mail: 'a@b.c' }, {}, {});
-  jobs.noteToolCall('a', { input: enrichment, output: queued });
-  await pass(10_000);
-  expect(lastOf('a')).toMatchObject({ enriched: 1, total: 2, ended: 'stalled' });
-  expect(told).toEqual([['a', expect.stringContaining('stalled (1 rows had no')]]);
-});
+test.each([
+  ['a command', () => jobs.noteToolCall('a', { input: enrichment, output: queued })],
+  ['a progress signal', () => signalColumn(2)],
+])(
+  'a column known by %s that fills no further is over, and counts only its rows',
+  async (_what, begin) => {
+    rowsStand({ Mail: 'a@b.c' }, {}, {});
+    begin();
+    await pass(10_000);
+    expect(lastOf('a')).toMatchObject({ enriched: 1, total: 2, ended: 'stalled' });
+    expect(told).toEqual([['a', expect.stringContaining('stalled (1 rows had no')]]);
+  },
+);
 
 test('a column that is filled for some rows only speaks of those, also when others follow', async () => {
   const [first, second, third] = ['Ada', 'Bob', 'Cy'].map((Name) => ({ Name, Mail: 'x' }));

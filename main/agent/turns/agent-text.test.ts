@@ -23,7 +23,8 @@ test.each([
 
 test.each([
   [lead(1) + lead(2), ['lead-progress', { tableId: table, found: 2, status: 'generating' }]],
-  [lead(1, '../gmail/auth-url?x='), ['lead-progress', { tableId: '', found: 1 }]],
+  [lead(1, `../gmail/auth-url?x=${table}`), ['lead-progress', { tableId: '', found: 1 }]],
+  [lead(1, `${table}/../../gmail/auth-url?x=`), ['lead-progress', { tableId: '', found: 1 }]],
   [
     '<tindral:enrich_progress {"columnName":"Mail","enriched":1,"total":4,"completion":25}>',
     ['enrich-progress', { tableId: '', columnName: 'Mail', enriched: 1, status: 'enriching' }],

@@ -96,6 +96,8 @@ test('a campaign takes its limit from Settings and its people from a dataset; a 
   await button('Remove Ada Byron').click();
 
   await button('Missing email').click();
+  await page.getByLabel('email *').fill('felix.grant@harbor');
+  await page.getByLabel('email *').press('Enter');
   await page.getByLabel('email *').fill('felix.grant@harborpoint.example');
   await button('Save').click();
   await button('Missing email').waitFor({ state: 'detached' });

@@ -17,7 +17,7 @@ function ToCampaigns() {
 let isBusy = false;
 
 /** Shows a campaign; `changes` are the requests that would change something. */
-async function show(status: string, asked: string[] = []) {
+async function show(status: string, asked: string[] = [], content: object = { email_body: 'Hi' }) {
   const changes: string[] = [];
   const person = (id: string, name: string, state: string) => ({
     ...{ id, name, email: `${id}@example.com`, status: state },
@@ -26,7 +26,7 @@ async function show(status: string, asked: string[] = []) {
   const ben = person('ben', 'Ben', 'failed');
   const waiting = Array.from({ length: 60 }, (_, n) => ({ ...ada, id: `${n}` }));
   const answers: Record<string, object> = {
-    '/campaigns/c': { id: 'c', name: 'Autumn', channel: 'email', status, email_body: 'Hi' },
+    '/campaigns/c': { id: 'c', name: 'Autumn', channel: 'email', status, ...content },
     '/campaigns/c/stats': { recipient_status: { enrolled: 1 } },
     '/campaigns/c/recipients': { recipients: [ada, ben], total: 61 },
   };
@@ -123,6 +123,21 @@ test('a running campaign is asked twice a minute, less when the backend is in tr
   expect(await askedIn(10)).toBeLessThan(7);
   expect(log).toHaveBeenCalledOnce();
 });
+
+test.each([{}, { email_body: 'Hi' }])(
+  'nobody is enrolled while the template is missing that has the rest of %j',
+  async (own) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    isBusy = true;
+    onTestFinished(() => {
+      isBusy = false;
+    });
+    await show('draft', [], { ...own, email_template_id: 't' });
+    await press('Enroll');
+    expect(document.body.textContent).toContain('message could not be loaded');
+    expect(buttonNamed('Add Individual')).toBeUndefined();
+  },
+);
 
 test('a campaign with its own text can enroll and start while the templates and its reach are missing', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -447,13 +447,17 @@ test('tool calls join the message of their run, each once', async () => {
   await chat.send('Look it up');
   const call = { runId: 'run-1', tool: 'web_search', timestamp: 1, sessionKey: window.open };
   main.emit('agent:tool-call', { ...call, input: { query: 'Acme' } });
-  main.emit('agent:tool-call', { ...call, input: { query: 'Acme' }, output: 'again' });
+  main.emit('agent:tool-call', { ...call, output: { error: 'Offline' } });
   main.says(window.open, 'run-1', 'Acme makes everything.');
-  main.emit('agent:tool-call', { ...call, input: { query: 'Acme Ltd' }, sessionKey: undefined });
+  const next = { ...call, input: { query: 'Acme Ltd' }, sessionKey: undefined };
+  main.emit('agent:tool-call', { ...next, output: 'Error: offline' });
   const message = chat.transcripts.of(window.open).value.at(-1);
   expect(message).toMatchObject({
     content: 'Acme makes everything.',
-    toolCalls: [{ input: { query: 'Acme' } }, { input: { query: 'Acme Ltd' } }],
+    toolCalls: [
+      { input: { query: 'Acme' }, failed: true },
+      { input: { query: 'Acme Ltd' }, failed: true },
+    ],
     contentHistory: [{ toolCallIndex: 1, toolDescription: 'Searching: "Acme Ltd"' }],
   });
 });

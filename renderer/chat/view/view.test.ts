@@ -82,8 +82,9 @@ describe('what the agent did', () => {
       { tool: 'browser', input: { action: 'navigate', url: 'https://acme.com/b' } },
       { tool: 'browser', input: { action: 'open' } },
       { tool: 'exec', input: { command: 'ls' } },
-      { tool: 'bash', input: null },
+      { tool: 'bash', input: null, failed: true },
       { tool: 'read', input: { path: '/tmp/leads.csv' } },
+      { tool: 'process', failed: true },
       { tool: 'process' },
       { tool: 'exec', input: { command: 'node "$TINDRAL_LEADS_CLI" generate --count 5' } },
       { tool: 'accounts-query' },
@@ -91,12 +92,13 @@ describe('what the agent did', () => {
     ]);
     expect(actions.searches).toEqual([{ query: 'fintech' }]);
     expect(actions.sites).toEqual([{ hostname: 'acme.com', url: 'https://www.acme.com/a' }]);
-    expect(actions.steps.map(({ label }) => label)).toEqual([
-      'Processing',
-      'Reading leads.csv',
-      'Processing',
-      'Finding leads',
-      'Working...',
+    expect(actions.steps.map(({ label, hasFailed }) => [label, hasFailed])).toEqual([
+      ['Processing', true],
+      ['Reading leads.csv', false],
+      // Tried again, it went well.
+      ['Processing', false],
+      ['Finding leads', false],
+      ['Working...', false],
     ]);
   });
 });

@@ -44,6 +44,8 @@ test('what could not be saved stays, also for the next start, and is tried again
   const edits = new MeetingEdits('ada', () => {});
   edits.change('m', { title: 'New' });
   await vi.waitFor(() => expect(edits.hasFailed('m')).toBe(true));
+  edits.change('n', { title: 'Saved' });
+  await vi.waitFor(() => expect(edits.isSaving('n')).toBe(false));
   const nextStart = (userId: string) => new MeetingEdits(userId, () => {}).apply(meeting).title;
   expect([edits.apply(meeting).title, nextStart('ada'), nextStart('ben')]).toEqual([
     'New',
@@ -53,5 +55,5 @@ test('what could not be saved stays, also for the next start, and is tried again
   await vi.advanceTimersByTimeAsync(30_000);
   expect(edits.hasFailed('m')).toBe(false);
   expect(nextStart('ada')).toBe('Old');
-  expect(sent()).toEqual([{ title: 'New' }, { title: 'New' }]);
+  expect(sent()).toEqual([{ title: 'New' }, { title: 'Saved' }, { title: 'New' }]);
 });

@@ -9,6 +9,7 @@ import { fakeBridge, mount, press, typeInto } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
 import { UIProvider } from '../../app/ui-state';
 import { MeetingEdits } from '../data/meeting-edits';
+import { useMeetingEdits } from '../data/queries';
 import { readMeeting } from '../data/records';
 import { NOOP_RECORDING, RecordingCtx } from '../recording/use-recording';
 import { EditableText } from './editable-text';
@@ -74,6 +75,33 @@ test('notes that were asked for and did not come are told of; search reads the m
   await press('Make notes');
   await reads('No notes came of what was said');
   expect(client.getQueryData(['search', 'meetings'])).toBeUndefined();
+});
+
+let edits: MeetingEdits;
+function Edits() {
+  edits = useMeetingEdits();
+  return null;
+}
+
+test('what could not be saved is sent at the next start, without another change', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const apiProxy = vi.fn(async () => ({ success: false, error: 'fetch failed' }));
+  fakeBridge({ tindral: { apiProxy } });
+  const start = () =>
+    mount(
+      <QueryProvider>
+        <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
+          <Edits />
+        </UIProvider>
+      </QueryProvider>,
+    );
+  const { unmount } = start();
+  await act(async () => edits.change('m', { title: 'New' }));
+  unmount();
+  apiProxy.mockClear().mockResolvedValue({ success: true, error: '' });
+  start();
+  await act(async () => {});
+  expect(apiProxy.mock.calls).toEqual([['PATCH', '/meetings/m', { title: 'New' }]]);
 });
 
 function Note({ onSave }: { onSave: (text: string) => void }) {

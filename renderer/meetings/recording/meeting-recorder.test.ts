@@ -308,6 +308,9 @@ test('trouble with the sound is told while it lasts', async () => {
   const { onMissing } = capture.mock.lastCall![0];
   onMissing('sys', true);
   expect(recorder.now.value.audioWarning).toMatch(/No audio detected.*only microphone/);
+  recorder.now.value.dismissError();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(recorder.now.value.error).toBeNull();
   level = 0.3;
   await vi.advanceTimersByTimeAsync(200);
   onMissing('mic', true);
@@ -332,7 +335,18 @@ test('a recording in which nothing was heard ends with a word about that, and no
   const { makeNotes } = recorder.now.value;
   await Promise.all([makeNotes('A'), makeNotes('A')]);
   expect(asked).toContain('take up A');
-  expect(asked.filter((line) => line === 'POST /meetings/A/notes')).toHaveLength(1);
+  const saved = () => asked.filter((line) => line === 'POST /meetings/A/notes').length;
+  expect(saved()).toBe(1);
+  // Whoever has given them up may want them after all, also before that has come to its end.
+  let again: Promise<void> | undefined;
+  bridge.transcribe.mockImplementationOnce(async () => {
+    recorder.now.value.cancelProcessing();
+    again = makeNotes('A');
+    return { success: true, segments: SEGMENTS };
+  });
+  await makeNotes('A');
+  await again;
+  expect(saved()).toBe(2);
 });
 
 test('nothing listens on once its user has signed out, however far it was', async () => {

@@ -24,7 +24,11 @@ test.each([
   storage.setItem('tindral_task_msgs_v8_ada_1', '[]');
   storage.setItem('theme', 'dark');
   storage.setItem('tindral_draft_v8_ada', '{"1":"Dear"}');
-  initializeStorage(storage, new FakeArchive());
+  const archive = new FakeArchive();
+  void archive.put('tindral_task_msgs_v8_ada_2', '[]');
+  initializeStorage(storage, archive);
+  // What an archive has that could not be read yet is of no known version.
+  expect(archive.entries.size > 0).toBe(isKept || version === null);
   expect(storage.entries.has('tindral_tasks_v8_ada')).toBe(isKept);
   expect(storage.entries.has('tindral_task_msgs_v8_ada_1')).toBe(isKept);
   expect(storage.getItem('theme')).toBe('dark');

@@ -98,7 +98,7 @@ test('what was done lately, without steps in the browser and those that only the
   // What was refused was not done, until it is tried again.
   const start = { ...call, input: { command: commands[2] } };
   const refused = { error: 'Nothing was sent.' };
-  main.emit('agent:tool-call', { ...start, timestamp: 2, output: refused });
+  main.emit('agent:tool-call', { ...call, timestamp: 2, output: refused });
   expect(steps()).toEqual(['Enriching data']);
   main.emit('agent:tool-call', { ...start, timestamp: 3 });
   main.emit('agent:tool-call', { ...start, timestamp: 4, output: '{"started":"CFOs"}' });
@@ -112,16 +112,25 @@ test('what was done lately, without steps in the browser and those that only the
 test('work is there once the agent has said enough of it, with what it did before', async () => {
   const window = await TestWindow.connected();
   const { chat, main, open } = window;
+  const does = (runId: string, command: string, output: unknown) => {
+    const call = { runId, sessionKey: open, timestamp: 1, tool: 'exec' };
+    main.emit('agent:tool-call', { ...call, input: { command }, output });
+  };
+  await chat.send('Is it there?');
+  does('q', 'node enrich-query.mjs enrich --column-name Mail', {});
+  main.says(open, 'q', 'Yes.', { type: 'result' });
   await chat.send('Find five leads for me');
-  const input = { command: 'node campaigns-query.mjs start 1' };
-  main.emit('agent:tool-call', { runId: 'r', sessionKey: open, timestamp: 1, tool: 'exec', input });
-  main.emit('agent:tool-call', { runId: 'r', sessionKey: open, timestamp: 2, tool: 'browser' });
+  does('r', 'node leads-query.mjs generate', { error: 'Busy' });
+  does('r', 'node campaigns-query.mjs start 1', {});
   main.says(open, 'r', 'x'.repeat(19), { type: 'progress' });
   expect(work(window)).toEqual([]);
   main.says(open, 'r', 'x'.repeat(20), { type: 'result' });
   const [project] = chat.projects.all.value;
   expect(project).toMatchObject({ status: 'completed' });
-  expect(project?.activity.map(({ content }) => content)).toContain('Starting the campaign');
+  expect(project?.activity.map(({ type, content }) => [type, content]).slice(1, 3)).toEqual([
+    ['error', 'Finding leads'],
+    ['action', 'Starting the campaign'],
+  ]);
 });
 
 test('what the agent says of waiting makes nothing wait that runs', async () => {
@@ -151,6 +160,23 @@ test('the end of one run ends the work of its own conversation only', async () =
   main.says(first, 'run-1', 'Here they are.', { type: 'result' });
   expect(work(window)[0]?.[1]).toBe('completed');
 });
+
+test.each(['needs_attention', 'paused'])(
+  'the next message in its own conversation, and no other, is heard by work that %s',
+  async (status) => {
+    const window = await atWork();
+    const { chat, main, open: first } = window;
+    if (status === 'paused') await chat.projects.act(chat.projects.all.value[0]!.id, 'pause');
+    main.says(first, 'run-1', 'Agent error', { type: 'error' });
+    chat.conversations.create();
+    await chat.send('Hello');
+    expect(work(window)[0]?.[1]).toBe(status);
+    chat.conversations.switchTo(first);
+    await chat.send('Thanks');
+    // What went wrong is no success because one has read of it.
+    expect(work(window)[0]?.[1]).toBe(status === 'paused' ? 'paused' : 'failed');
+  },
+);
 
 test('what is stopped or cut off is never taken for finished', async () => {
   const storage = new FakeStorage();

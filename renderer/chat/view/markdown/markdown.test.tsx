@@ -94,7 +94,8 @@ test('a link out of the application is left to the window, whatever it leads to'
   const { container } = mount(drawn('At www.acme.com, ann@acme.com or [here](report.pdf).'));
   const left: string[] = [];
   document.addEventListener('click', (event) => {
-    if (!event.defaultPrevented) left.push((event.target as HTMLAnchorElement).href);
+    const { target, href } = event.target as HTMLAnchorElement;
+    if (!event.defaultPrevented && target === '_blank') left.push(href);
     event.preventDefault();
   });
   for (const link of container.querySelectorAll('a')) link.click();

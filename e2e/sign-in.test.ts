@@ -25,9 +25,12 @@ test('the token is in no log, in no file in the clear, and not in the page', asy
   const inPage = await user.page.evaluate(
     () => document.documentElement.outerHTML + JSON.stringify({ ...localStorage }),
   );
+  const log = user.application.log();
+  // The browser writes and deletes until it ends.
+  await user.quit();
   const places = [
     ['page', inPage],
-    ['log', user.application.log()],
+    ['log', log],
     ...filesBelow(user.home)
       .filter((file) => !file.startsWith(join(user.home, 'services')))
       .map((file) => [file, readFileSync(file, 'latin1')] as const),
@@ -41,7 +44,6 @@ test('the token is in no log, in no file in the clear, and not in the page', asy
 });
 
 test('without a network nobody is signed out, and the window recovers by itself', async () => {
-  await user.quit();
   const { port } = user.services;
   await user.services.stop();
   await user.open();

@@ -12,10 +12,12 @@ const MAX_COLUMNS = 1000;
  */
 export async function readCsvFile(bytes: Uint8Array, onRow: (cells: string[]) => void) {
   const text = decodeText(bytes).replace(/\r\n?/g, '\n');
-  const separator = separatorOf(text);
+  // A line for Excel alone, which some programs write first.
+  const [hint = '', named] = /^sep=([,;\t])\n/i.exec(text) ?? [];
+  const separator = named ?? separatorOf(text);
   let heads: string[] | undefined;
   let nextPause = PIECE_LENGTH;
-  let start = 0;
+  let start = hint.length;
   while (start < text.length) {
     const row = readRow(text, start, separator);
     const line = () => text.slice(0, start).split('\n').length;
@@ -93,4 +95,4 @@ const tooManyColumns = (count: number) =>
   `This file has too many columns: ${count}, and at most ${MAX_COLUMNS} can be read. Delete those that you don't need and pick it again.`;
 
 const LINKEDIN_LIST =
-  'This is the list of your LinkedIn connections. Bring it in under Accounts with "Import from LinkedIn", as the ZIP file that LinkedIn gave you.';
+  'This is the list of your LinkedIn connections. Bring it in under Accounts with "Import", beside the LinkedIn sign, as the ZIP file that LinkedIn gave you.';

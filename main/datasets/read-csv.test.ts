@@ -42,7 +42,7 @@ test.each<[string, string, string[], string[][]]>([
   ],
   [
     'semicolons between columns',
-    '"Name, full";City\nAda;1,5',
+    'sep=;\n"Name, full";City\nAda;1,5',
     ['Name, full', 'City'],
     [['Ada', '1,5']],
   ],
@@ -88,7 +88,7 @@ test.each([
   ['A,B\nAda,"1\nBo,2\n', 'the row that begins in line 2'],
   ['A,B\n"two\nlines",\n\nAda,"1\nBo,"2"\n', 'the row that begins in line 5'],
   ['A,B\n1,2,\n1,2,3\n', 'The row that begins in line 3 has more cells'],
-  ['Notes:\n"When exporting"\n\nFirst Name,Last Name\nAda,Lovelace', 'Import from LinkedIn'],
+  ['Notes:\n"When exporting"\n\nFirst Name,Last Name\nAda,Lovelace', 'beside the LinkedIn sign'],
 ])('refuses %j', async (content, sentence) => {
   await expect(read(content)).rejects.toThrow(sentence);
 });

@@ -43,8 +43,8 @@ interface Options {
 
 /**
  * Rows that are chosen from a field which keeps the focus: that field takes `fieldProps` and hands its
- * keys to `onKeyDown`, which tells whether it used one; `PaletteList` draws the rows. The mark stays on
- * its row when others arrive before it.
+ * keys to `onKeyDown`, which tells whether it used one; `PaletteList` draws the rows. The mark begins on
+ * the first row; once moved, it stays on its row when others arrive before that.
  */
 export function usePaletteList(
   groups: readonly PaletteGroup[],
@@ -54,9 +54,8 @@ export function usePaletteList(
   const listId = useId();
   const [marked, setMarked] = useState<{ id: string; index: number }>();
   const rows = groups.flatMap((group) => group.rows);
-  const active = placeOf(marked, rows);
+  const active = marked || startsUnmarked ? placeOf(marked, rows) : Math.min(0, rows.length - 1);
   const mark = (index: number) => setMarked(rows[index] && { id: rows[index].id, index });
-  if (!marked && !startsUnmarked && rows.length > 0) mark(0);
 
   const choose = (row: PaletteRow | undefined, { shiftKey }: { shiftKey: boolean }) => {
     if (!row) return;

@@ -88,6 +88,10 @@ test('a palette is worked with arrows and Enter over all its groups', () => {
   const { render } = mount(palette());
   const chosen = () => find('[aria-selected=true]').textContent;
 
+  // What is found first and best is under Enter, however late it comes.
+  render(palette(groups.slice(2)));
+  render(palette());
+  expect(chosen()).toBe('ada');
   press('ArrowDown');
   press('ArrowDown');
   expect(chosen()).toBe('london');

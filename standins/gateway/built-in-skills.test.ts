@@ -134,7 +134,7 @@ test('single people are taken into a campaign, with all that its message says of
     run(CAMPAIGNS, 'enroll-person', '--id', id, '--address', address, ...more);
   const ada = ['--name', 'Ada Moreau', '--company', 'Oakline', '--fields', 'city=Berlin'];
   await expect(enroll('Ada')).rejects.toThrow('needs e-mail addresses');
-  await expect(enroll('ada@example.com', ...ada.slice(0, 4))).rejects.toThrow('has {{city}}');
+  await expect(enroll('ada@example.com', ...ada.slice(0, 4))).rejects.toThrow("--fields 'city=…'");
   await enroll('ada@example.com', ...ada);
   await expect(enroll('ada@example.com', ...ada)).rejects.toThrow('in this campaign already');
   expect((await run(CAMPAIGNS, 'show', '--id', id)).result.recipients).toMatchObject([

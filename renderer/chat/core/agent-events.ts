@@ -87,6 +87,8 @@ export class AgentEvents {
     this.write(conversationId, (messages) =>
       withToolCall(messages, event, description, this.clock.now()),
     );
+    // What the agent sets going goes on after a crash: the user has to find it here.
+    this.transcripts.save(conversationId);
     this.tell.onHeard(conversationId, false);
     if (!begun || failed) {
       const { tool, timestamp } = begun ?? event;

@@ -3,17 +3,12 @@ import { type ConversationStorage, MAX_STORED_MESSAGES } from './storage/storage
 import type { Clock } from './surroundings';
 import type { ChatMessage } from './types';
 
-const QUIET_MS = 2_000;
-const LONGEST_WAIT_MS = 10_000;
+/** What a crash may take. */
+const SAVE_AFTER_MS = 2_000;
 /** A closed conversation that is longer than this goes back to what is stored of it. */
 const LONG = 500;
 
 type Messages = readonly ChatMessage[];
-
-interface Unsaved {
-  since: number;
-  cancel: () => void;
-}
 
 /**
  * The transcript of every conversation, open or not, each in one place only. Whoever writes names
@@ -23,7 +18,8 @@ export class Transcripts {
   /** Conversations whose messages are on their way from the archive. */
   readonly arriving = new Observable<ReadonlySet<string>>(new Set());
   private readonly loaded = new Map<string, Observable<Messages>>();
-  private readonly unsaved = new Map<string, Unsaved>();
+  /** Conversations that are about to be saved, each with what calls that off. */
+  private readonly unsaved = new Map<string, () => void>();
   /** Conversations whose earlier part has not been read, or could not be. */
   private readonly incomplete = new Set<string>();
 
@@ -111,7 +107,7 @@ export class Transcripts {
 
   /** Forgets a conversation and what is stored of it. */
   drop(conversationId: string): void {
-    this.unsaved.get(conversationId)?.cancel();
+    this.unsaved.get(conversationId)?.();
     this.unsaved.delete(conversationId);
     this.loaded.delete(conversationId);
     this.incomplete.delete(conversationId);
@@ -119,9 +115,9 @@ export class Transcripts {
   }
 
   save(conversationId: string): void {
-    const waiting = this.unsaved.get(conversationId);
-    if (!waiting) return;
-    waiting.cancel();
+    const callOff = this.unsaved.get(conversationId);
+    if (!callOff) return;
+    callOff();
     this.unsaved.delete(conversationId);
     const { value } = this.of(conversationId);
     // Half of it must not take the place of the whole.
@@ -145,16 +141,12 @@ export class Transcripts {
     for (const conversationId of [...this.unsaved.keys()]) this.save(conversationId);
   }
 
-  /** Waits for a quiet moment, but not for ever: a long reply is never quiet. */
+  /** Once for all that comes within a moment. */
   private saveSoon(conversationId: string): void {
-    const waiting = this.unsaved.get(conversationId);
-    waiting?.cancel();
-    const now = this.clock.now();
-    const since = waiting?.since ?? now;
-    const wait = Math.min(QUIET_MS, Math.max(0, since + LONGEST_WAIT_MS - now));
-    this.unsaved.set(conversationId, {
-      since,
-      cancel: this.clock.after(wait, () => this.save(conversationId)),
-    });
+    if (this.unsaved.has(conversationId)) return;
+    this.unsaved.set(
+      conversationId,
+      this.clock.after(SAVE_AFTER_MS, () => this.save(conversationId)),
+    );
   }
 }

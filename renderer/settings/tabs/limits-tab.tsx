@@ -42,7 +42,7 @@ function Limits({ current, onChange, report }: Props) {
             placeholder="Not set"
             type="number"
             value={current.linkedinDailyLimit}
-            parse={wholeNumber}
+            parse={dailyCap}
             emptied={null}
             onSave={(linkedinDailyLimit) => onChange({ linkedinDailyLimit })}
           />
@@ -52,7 +52,7 @@ function Limits({ current, onChange, report }: Props) {
             placeholder="Not set"
             type="number"
             value={current.emailDailyLimit}
-            parse={wholeNumber}
+            parse={dailyCap}
             emptied={null}
             onSave={(emailDailyLimit) => onChange({ emailDailyLimit })}
           />
@@ -101,9 +101,10 @@ function Limits({ current, onChange, report }: Props) {
 
 const LARGEST = 100_000;
 
-const wholeNumber = (text: string) => {
+/** None at all is no cap that a campaign could keep to. */
+const dailyCap = (text: string) => {
   const number = Number.parseInt(text, 10);
-  return number >= 0 ? Math.min(number, LARGEST) : undefined;
+  return number >= 0 ? Math.min(number, LARGEST) || null : undefined;
 };
 
 const time = (text: string) => text || undefined;

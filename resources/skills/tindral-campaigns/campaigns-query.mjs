@@ -153,10 +153,16 @@ await main({
         (name) =>
           name !== 'sender_name' && name !== field && !metadata[name] && !options[ABOUT[name]],
       );
-      if (open.length > 0)
-        throw new Error(
-          `Nobody was enrolled. The message has {{${open.join('}}, {{')}}}: say what each is for this person, with --name, --company, --title or --fields.`,
+      if (open.length > 0) {
+        const ways = open.map((name) =>
+          ABOUT[name]
+            ? `{{${name}}} with --${ABOUT[name]}`
+            : `{{${name}}} with --fields '${name}=…'`,
         );
+        throw new Error(
+          `Nobody was enrolled. Say what the message's fields are for this person: ${ways.join(', ')}.`,
+        );
+      }
       const { name, company, title } = options;
       await backend('POST', `${path}/recipients`, {
         [field]: address,

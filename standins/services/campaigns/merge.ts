@@ -29,7 +29,7 @@ export function valueFor(person: Recipient, name: string, sender: string): strin
     case 'last_name':
       // A column with the whole name may stand for it.
       return given && given === person.name
-        ? person.last_name || given.replace(/^\S+\s+/, '')
+        ? person.last_name || given.split(/\s+/).slice(1).join(' ')
         : given || '';
     case 'sender_name':
       return sender;

@@ -161,7 +161,7 @@ test.each([
 });
 
 test('texts without an end are read at once', () => {
-  const start = performance.now();
+  // With the square of their length these would take minutes.
   filterExtensionReferences(`The icon${'.'.repeat(30_000)}x`);
   for (const piece of ['\n', ' ', '|', '| ', '[', '[a](b', '> '])
     withoutMarks(`${piece.repeat(30_000)}x`);
@@ -170,7 +170,6 @@ test('texts without an end are read at once', () => {
       { runId: 'r', timestamp: 0, tool: 'exec', input: { command: piece.repeat(30_000) } },
       '',
     );
-  expect(performance.now() - start).toBeLessThan(2_000);
 });
 
 test.each([

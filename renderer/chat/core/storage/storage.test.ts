@@ -128,6 +128,22 @@ test('a crash early in a later session takes nothing either', async () => {
   expect(after.loadMessages('1') ?? (await after.fetchMessages('1'))).toEqual(talk(4));
 });
 
+test('a crash takes at most two seconds of a reply, and no step that the agent has begun', async () => {
+  const archive = new FakeArchive();
+  const { main, clock } = new TestWindow(undefined, 'ada', {}, archive);
+  const onDisk = () => archive.entries.get('tindral_task_msgs_v8_ada_1') ?? '';
+  main.emit('cron:conversation', { id: '1', name: 'Leads' });
+  for (let second = 1; second <= 3; second++) {
+    main.says('1', 'run-1', `Word ${second}`);
+    await clock.advance(1_000);
+  }
+  expect(onDisk()).toContain('Word 2');
+  const call = { tool: 'exec', input: { command: 'start it' }, timestamp: clock.now() };
+  main.emit('agent:tool-call', { ...call, runId: 'run-1', sessionKey: '1' });
+  await settled();
+  expect(onDisk()).toContain('start it');
+});
+
 test('conversations saved longest ago are left to the archive, and reading takes nothing from it', async () => {
   const archive = new FakeArchive();
   const window = new TestWindow(undefined, 'ada', {}, archive);

@@ -188,6 +188,13 @@ test('a column is followed until each row is filled', async () => {
   ]);
 });
 
+test('a column of which no row is left to look up is not followed', async () => {
+  rowsStand({ Mail: 'a@b.c' });
+  jobs.noteToolCall('a', { input: enrichment, output: { ...queued, rows_queued: 0 } });
+  await pass(5_000);
+  expect(told).toEqual([]);
+});
+
 test('a column is known by the command where the answer is silent about it', () => {
   const command = `node "$TINDRAL_ENRICH_CLI" enrich --table-id ${table} --column-name 'Work mail'`;
   jobs.noteToolCall('a', { input: { command }, output: `{"table_id":"${table}"}` });

@@ -51,7 +51,8 @@ export class LongJobs {
 
   noteToolCall(conversationId: string, call: Pick<ToolCallEvent, 'input' | 'output'>): void {
     const sign = readToolCall(call);
-    if (sign?.kind === 'enrichment') {
+    // Where no row is left to look up, the agent knows it from the answer.
+    if (sign?.kind === 'enrichment' && sign.queued !== 0) {
       // More rows for a column are a new enrichment.
       this.jobs.get(`${conversationId} ${columnKey(sign)}`)?.poll.stop();
       this.beginEnrichment(conversationId, sign, sign.queued);

@@ -88,7 +88,7 @@ async function stream(reached: number): Promise<{ steps: number[]; touched: numb
   const conversationId = chat.conversations.activeConversationId.value!;
   const runId = crypto.randomUUID();
   const tell = (type: 'progress' | 'result', content: string) =>
-    say({ type, content, runId, sessionKey: conversationId });
+    say({ type, content: `${runId} ${content}`, runId, sessionKey: conversationId });
   const count = document.querySelectorAll('article').length;
   // Warm: what a reply costs once it has been growing for a while.
   for (let length = reached - 1_000; length < reached; length += 40) {

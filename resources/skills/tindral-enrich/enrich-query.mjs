@@ -30,7 +30,9 @@ await main({
       };
       return {
         result: { table_id: table, column_name, rows_queued },
-        signal: progress('enrich_progress', { ...state, status: 'enriching' }),
+        ...(rows_queued !== 0 && {
+          signal: progress('enrich_progress', { ...state, status: 'enriching' }),
+        }),
       };
     },
   },

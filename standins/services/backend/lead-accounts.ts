@@ -23,12 +23,13 @@ export function bringInLeads(accounts: AccountBook, table: LeadTable): void {
   if (table.type === 'custom' || table.criteria.length === 0) return;
   for (const row of table.rows) {
     const { cells, type, value } = addressOf(table, row);
-    if (!value || accounts.findBy(type, value)) continue;
+    if (!value) continue;
     const { Name, Title, Company, Industry, Location, Email } = cells;
     const email = table.type === 'people' && isAddress(String(Email)) ? String(Email) : '';
-    const known = email ? accounts.findBy('email', email) : undefined;
+    const owner = email ? accounts.findBy('email', email) : undefined;
     const account =
-      known ??
+      accounts.findBy(type, value) ??
+      owner ??
       accounts.add({
         entity_type: table.type === 'people' ? 'person' : 'company',
         display_name: String(Name),
@@ -37,7 +38,7 @@ export function bringInLeads(accounts: AccountBook, table: LeadTable): void {
         source_id: table.id,
       });
     accounts.identify(account, type, type === 'domain' ? comparable(value) : value);
-    if (email) accounts.identify(account, 'email', email);
+    if (email && !owner) accounts.identify(account, 'email', email);
   }
 }
 

@@ -86,10 +86,9 @@ export class JobProgress {
     if (!this.conversations.find(conversationId)) return;
     const known = this.of(conversationId);
     // A search is known before it has its table, an enrichment before its column is sure.
-    const place =
-      known.find(({ id }) => id === job.id) ?? known.find((other) => isForerunner(other, job));
-    const next = known.map((other) => (other === place ? job : other));
-    this.put(conversationId, place ? next : [...known, job]);
+    const place = known.findIndex((other) => other.id === job.id || isForerunner(other, job));
+    const others = known.filter((other) => other.id !== job.id && !isForerunner(other, job));
+    this.put(conversationId, others.toSpliced(place < 0 ? others.length : place, 0, job));
     this.onReport(conversationId, job);
 
     const timer = `${conversationId} ${job.id}`;

@@ -77,6 +77,11 @@ test('a request that leads to work is one project, through its run and the searc
   main.emit('lead-progress', { ...found, status: 'completed', ended: 'finished' });
   main.says(open, 'run-2', 'Here are 5 of 5 leads of your research.', { type: 'result' });
   expect(work(window)).toEqual([[name, 'completed', 'Lead search completed']]);
+
+  // More for the same dataset, while the end of the first search still stands there.
+  main.emit('lead-progress', { ...search, status: 'generating' });
+  main.emit('lead-progress', { ...found, status: 'completed', ended: 'finished' });
+  expect(chat.jobs.atWork()).toEqual([]);
 });
 
 test('what was done lately, without steps in the browser and those that only the machine understands', async () => {

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { useUI, useUIState } from '../../../app/ui-state';
+import { type Notice, useUI, useUIState } from '../../../app/ui-state';
+import { useValue } from '../../../app/use-value';
 import { useChat } from '../../core';
 import styles from './drop-area.module.css';
 import { focusComposer } from './focus-composer';
@@ -8,7 +9,9 @@ import { focusComposer } from './focus-composer';
 export function DropArea() {
   const ui = useUI();
   const { files } = useChat().composer;
-  const { activeSidebarItem, isSettingsOpen } = useUIState();
+  const { activeSidebarItem, isSettingsOpen, notice } = useUIState();
+  const problem = useValue(files.error);
+  const [refusal, setRefusal] = useState<Notice>();
   const [isDragging, setIsDragging] = useState(false);
 
   const onDrag = useEffectEvent((event: DragEvent) => {
@@ -22,12 +25,19 @@ export function DropArea() {
     if (!isWelcome || event.type !== 'drop') return;
     const isTaken = files.add([...event.dataTransfer.files]);
     if (!isTaken && activeSidebarItem !== 'chat') {
-      ui.tell({ text: files.error.value ?? '' });
+      const told = { text: files.error.value ?? '' };
+      setRefusal(told);
+      ui.tell(told);
       return;
     }
     ui.setActiveSidebarItem('chat');
     focusComposer();
   });
+
+  // It may not be true for long.
+  useEffect(() => {
+    if (refusal && notice === refusal && !problem) ui.closeNotice();
+  }, [refusal, notice, problem, ui]);
 
   useEffect(() => {
     const drag = (event: DragEvent) => onDrag(event);

@@ -99,6 +99,8 @@ export type OnboardingPrefs = Omit<OnboardingPayload, 'termsAccepted'> & {
   savedAt?: string;
   /** Whose answers these are; files of older versions don't say. */
   userId?: string;
+  /** The answers that the profile has yet to take. */
+  unsent?: string[];
 };
 
 export const user = {

@@ -10,7 +10,7 @@ import { createApiClient } from '../backend/api-client';
 import { type AuthService, createAuthService } from './auth-service';
 import { registerSignInChannels } from './channels';
 import { profileIsWritten, saveOnboardingData, updateOnboardingPrefs } from './onboarding';
-import { loadOwnPrefs } from './onboarding-prefs';
+import { loadOwnPrefs, persistLocalPreferences } from './onboarding-prefs';
 import { changeable } from './user-channels';
 import { inTurn, markTabSeen, readProfile } from './user-profile';
 
@@ -138,17 +138,28 @@ test('limits that the profile does not take are not saved', async () => {
 test('an answer that the profile has missed reaches it with the next one', async () => {
   await signInDemo();
   services.faults.add({ kind: 'server-error', path: '/api/v1/users/profile', count: 1 });
-  await updateOnboardingPrefs({ role: 'Founder' });
-  expect((await storedProfile()).profile?.role).not.toBe('Founder');
+  await updateOnboardingPrefs({ role: 'Founder', companyWebsite: null });
+  expect((await storedProfile()).profile).toMatchObject({
+    role: expect.not.stringMatching('Founder'),
+    company_website: expect.any(String),
+  });
   await updateOnboardingPrefs({ autonomyLevel: 'independent' });
-  expect((await storedProfile()).profile?.role).toBe('Founder');
+  expect((await storedProfile()).profile).toMatchObject({ role: 'Founder', company_website: null });
+  // Once there, it gives way to what another machine says.
+  await auth.upsertUserProfile({ role: 'Consultant' }, (await auth.getUser())!.id);
+  await updateOnboardingPrefs({ name: 'Maya' });
+  expect((await storedProfile()).profile?.role).toBe('Consultant');
 });
 
 test('a change takes nothing from the profile that this machine does not know', async () => {
   await signInDemo();
+  await updateOnboardingPrefs({ autonomyLevel: 'ask-first' });
   await saveOnboardingData({ name: 'Maya' });
+  expect(readPrefs()).toMatchObject({ autonomyLevel: 'ask-first' });
   const before = (await storedProfile()).profile!;
   expect(before.onboarding_data?.icp?.titles).toBeTruthy();
+  // An older version kept the wizard's answers alone, and defaults for the others.
+  persistLocalPreferences({ name: 'Maya' }, before.user_id);
   await updateOnboardingPrefs({ role: null });
   expect((await storedProfile()).profile).toEqual({ ...before, role: null });
 });

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Done } from '../../bridge/results';
 import { FAILURES } from '../../bridge/shared/failures';
 import { messageOf } from '../../bridge/shared/message-of';
@@ -33,13 +34,13 @@ export async function saveOnboardingData(given: OnboardingPayload): Promise<Done
   if (!api || !auth) return { success: false, error: 'Services not initialized' };
   const userId = auth.getUserId();
   if (!userId) return { success: false, error: FAILURES.noSignIn };
+  let answers: OnboardingPrefs = payload;
   try {
-    const saved = await inTurn(async () =>
-      auth.upsertUserProfile(
-        finishedProfile(await readStoredProfile(auth, userId), payload),
-        userId,
-      ),
-    );
+    const saved = await inTurn(async () => {
+      const profile = finishedProfile(await readStoredProfile(auth, userId), payload);
+      answers = answersOfProfile(profile);
+      return auth.upsertUserProfile(profile, userId);
+    });
     if (!saved.success) {
       console.error('[UserIPC] Supabase profile upsert failed:', saved.error);
       return saved;
@@ -47,13 +48,13 @@ export async function saveOnboardingData(given: OnboardingPayload): Promise<Done
     console.log('[UserIPC] Supabase profile updated with onboarding_completed: true');
   } catch (error) {
     console.error('[UserIPC] saveOnboardingData error:', messageOf(error));
-    keepForAgent(payload, userId);
+    keepForAgent(answers, userId);
     return { success: false, error: messageOf(error) };
   }
   void api.sendWelcomeEmail().then(({ success }) => {
     if (success) console.log('[UserIPC] Welcome email sent');
   });
-  keepForAgent(payload, userId);
+  keepForAgent(answers, userId);
   return { success: true };
 }
 
@@ -76,13 +77,13 @@ function finishedProfile(
 }
 
 /** Neither the file nor the persona can fail the wizard. */
-function keepForAgent(payload: OnboardingPayload, userId: string): void {
+function keepForAgent(answers: OnboardingPrefs, userId: string): void {
   // It may have become the next user's; theirs finds the answers in the profile.
   if (!isAgentOf(userId)) return;
-  persistLocalPreferences(payload, userId);
+  persistLocalPreferences(answers, userId);
   answersSaved.tell();
   try {
-    applyOnboardingPrefs(getAgentWorkspaceDir(), payload);
+    applyOnboardingPrefs(getAgentWorkspaceDir(), answers);
     console.log('[UserIPC] SOUL.md updated from onboarding prefs');
   } catch (error) {
     console.warn('[UserIPC] SOUL.md update failed (non-fatal):', messageOf(error));
@@ -115,19 +116,28 @@ export async function updateOnboardingPrefs(patch: PrefsPatch): Promise<void> {
   // Read only now: another change may have written the file meanwhile.
   const answers = loadOwnPrefs(userId) ?? profileAnswers;
   const given = Object.entries(changes).filter(([, value]) => value !== undefined);
-  const prefs = toPrefs({ ...answers, ...Object.fromEntries(given) }, userId);
+  // The profile may have missed earlier changes. What else this machine keeps may be older than there.
+  const unsent = [...new Set([...(answers?.unsent ?? []), ...given.map(([key]) => key)])];
+  const prefs = { ...toPrefs({ ...answers, ...Object.fromEntries(given) }, userId), unsent };
   const path = writePrefs(prefs, userId);
   console.log('[UserIPC] updateOnboardingPrefs: wrote', path);
-  // The profile may have missed an earlier change, and may know what this machine doesn't.
-  const known = Object.entries(prefs).filter(([, value]) => value?.length);
-  void syncProfile(auth, api, userId, Object.fromEntries([...known, ...given]));
+  void syncProfile(auth, api, userId, prefs);
   applyOnboardingPrefs(getWorkspaceOf(userId), prefs);
   console.log('[UserIPC] updateOnboardingPrefs: SOUL.md regenerated');
 }
 
-async function syncProfile(...change: Parameters<typeof writeToProfile>): Promise<void> {
+async function syncProfile(
+  auth: AuthService,
+  api: TindralApiClient,
+  userId: string,
+  prefs: OnboardingPrefs & { unsent: string[] },
+): Promise<void> {
+  const changes = Object.entries(prefs).filter(([key]) => prefs.unsent.includes(key));
   try {
-    await writeToProfile(...change);
+    await writeToProfile(auth, api, userId, Object.fromEntries(changes));
+    // A later change sends all of these once more.
+    if (isDeepStrictEqual(loadOwnPrefs(userId), prefs))
+      writePrefs({ ...prefs, unsent: undefined }, userId);
     console.log('[UserIPC] updateOnboardingPrefs: backend profile synced');
   } catch (error) {
     const message = messageOf(error);

@@ -119,7 +119,8 @@ export class RoutineRuns {
       const isLast = lastRun?.getTime() === startedAt.getTime();
       // One that failed leaves the routine as missed as if it had not begun.
       if (isError) this.record(routineId, isLast ? run.lastRun : lastRun, -1);
-      else if (run.result.completedAt) this.record(routineId, startedAt, 1);
+      else if (run.result.completedAt)
+        this.record(routineId, lastRun && lastRun > startedAt ? lastRun : startedAt, 1);
     }
     const routine = this.deps.store.get(result.routineId);
     if (!routine) return;

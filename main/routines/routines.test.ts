@@ -404,6 +404,8 @@ test('a run that fails leaves one by hand that has succeeded meanwhile', async (
   await runs.runRoutine(id);
   client.emit('message', { type: 'error', content: 'Overloaded', runId: 'cron-1' });
   expect(store.get(id)).toMatchObject({ lastRun: byHand, runCount: 1 });
+  client.emit('message', { type: 'result', content: 'Three new leads', runId: 'cron-1' });
+  expect(store.get(id)).toMatchObject({ lastRun: byHand, runCount: 2 });
 });
 
 test('a run counts though the agent tells of it under another id', async () => {

@@ -265,7 +265,10 @@ test('whoever got back to the user stands first in the briefing, however many we
     ['Replied to', [event(5, 'email_sent', 'gmail'), event(6, 'email_replied')]],
     ['Booked', [event(6, 'meeting_scheduled', 'calendar')]],
     ['Accepted', [event(7, 'linkedin_connection_accepted', 'linkedin')]],
-    ['Not readable', undefined],
+    ...Array.from({ length: 20 }, (_, number): [string, undefined] => [
+      `Not readable ${number}`,
+      undefined,
+    ]),
     ['Answered long ago', [event(8, 'email_sent'), event(999, 'email_received')]],
   ]);
   const people = [...timelines.keys()].map((name, index) => {
@@ -277,17 +280,18 @@ test('whoever got back to the user stands first in the briefing, however many we
     const [, , , id] = decodeURIComponent(pathname).split('/');
     const from = (Number(searchParams.get('page')) - 1) * 100;
     const entities = people.slice(from, from + 100);
-    if (id === 'Not readable') response.writeHead(500);
+    if (id?.startsWith('Not readable')) response.writeHead(500);
     const activities = timelines.get(id)?.slice(0, Number(searchParams.get('limit')));
     response.end(JSON.stringify({ entities, activities, datasets: [] }));
   });
-  const { news } = (await runWith(backend, ACCOUNTS, 'briefing')).result;
+  const { news, not_readable_total } = (await runWith(backend, ACCOUNTS, 'briefing')).result;
+  expect(not_readable_total).toBe(20);
   expect(news).toMatchObject([
     { name: 'Answered', what: 'email_received: Offer – Yes, call me', written_back: false },
     { name: 'Replied to', from_them: true, written_back: true },
     { name: 'Booked', from_them: true },
     { name: 'Accepted', from_them: true },
-    { name: 'Not readable', what: 'not_readable' },
+    ...Array(8).fill({ what: 'not_readable' }),
     { name: 'Called' },
   ]);
 });

@@ -161,7 +161,7 @@ await main({
       return {
         result: {
           date: new Date().toDateString(),
-          news,
+          ...news,
           waiting: await Promise.all(waiting.slice(0, limit).map(contactWith)),
           waiting_total: waiting.length,
           datasets: datasets.datasets,
@@ -243,17 +243,21 @@ function isNew(one) {
 }
 
 /**
- * What moved with these people. Everybody who did something towards the user, or may have, stands first,
- * however much was sent to others since.
+ * What moved with these people. Everybody who did something towards the user stands first, however much
+ * was sent to others since; then some of those who may have.
  */
 async function newsOf(people) {
   const found = [];
   for (let start = 0; start < people.length; start += AT_ONCE)
     found.push(...(await Promise.all(people.slice(start, start + AT_ONCE).map(latestNews))));
   const news = found.filter(Boolean);
-  const isFirst = ({ from_them, what }) => from_them || what === NOT_READABLE;
-  const others = news.filter((one) => !isFirst(one));
-  return [...news.filter(isFirst), ...others.slice(0, NEWS)];
+  const answered = news.filter((one) => one.from_them);
+  const unreadable = news.filter(({ what }) => what === NOT_READABLE);
+  const others = news.filter((one) => !answered.includes(one) && !unreadable.includes(one));
+  return {
+    news: [...answered, ...unreadable.slice(0, NEWS), ...others.slice(0, NEWS)],
+    not_readable_total: unreadable.length,
+  };
 }
 
 async function latestNews(person) {

@@ -103,6 +103,8 @@ test.each([
     /: 2 rows, with the columns Name, Note\./,
   ],
   ['Every weekday at 8:30 find fintech companies', /scheduled nothing/],
+  ['Find fintech companies every Monday at 9', /scheduled nothing/],
+  ['Schedule a search for CFOs every day', /scheduled nothing/],
   ['Find 10 fintech founders who post every week', /^(?![\s\S]*scheduled nothing)/],
 ])('answers %j by what it says', async (content, expected) => {
   expect(await textIn(await ask({ ...user(content), tools: [{}] }))).toMatch(expected);

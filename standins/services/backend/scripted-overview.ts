@@ -37,7 +37,7 @@ const DAY: readonly [RegExp, string][] = [
 
 const TEXTS: readonly [RegExp, string][] = [
   [
-    /^(every|each) (day|weekday|morning|evening|week|month|hour|\d+ (minutes|hours)|(mon|tues|wednes|thurs|fri|satur|sun)day)\b/i,
+    /^schedule\b|(^|\b(?=.+ at \d))(every|each) (day|weekday|morning|evening|week|month|hour|\d+ (minutes|hours)|(mon|tues|wednes|thurs|fri|satur|sun)day)\b/i,
     'I have scheduled nothing: a script can’t. You can put a skill on a schedule under [Scheduled](tindral://tab/routines), "Schedule a skill".',
   ],
   [

@@ -106,6 +106,7 @@ test('when the transcript can not be saved, one reads why, and the sound stays',
   await recorded(10);
   await button('Stop recording').click();
   await user.page.getByText(/Meetings are full.*kept on this computer/).waitFor();
+  await button('Back to meetings').click();
   await user.page
     .getByRole('button', { name: /^Recording / })
     .first()

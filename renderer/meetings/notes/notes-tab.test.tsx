@@ -8,7 +8,7 @@ import { UIProvider } from '../../app/ui-state';
 import { NOOP_RECORDING, RecordingCtx } from '../recording/use-recording';
 import { NotesTab } from './notes-tab';
 
-test('an open meeting makes way for a recording, not for its own notes; a question begun there stays', async () => {
+test('an open meeting makes way for another one that got its notes, unless one is typing there', async () => {
   const meetings = [{ id: 'm', title: 'Budget', created_at: '2026-01-01T10:00:00Z' }];
   fakeBridge({ tindral: { apiProxy: async () => ({ success: true, data: { meetings } }) } });
   const recorder = new Observable(NOOP_RECORDING);
@@ -31,11 +31,20 @@ test('an open meeting makes way for a recording, not for its own notes; a questi
       );
       act(() => row!.click());
     });
+  const getsNotes = (notedMeetingId: string) => {
+    act(() => recorder.set({ ...NOOP_RECORDING, notedMeetingId, processingStage: 'done' }));
+    act(() => recorder.set({ ...NOOP_RECORDING, notedMeetingId }));
+  };
   await openMeeting();
   typeInto(question()!, 'Who pays');
-  act(() => recorder.set({ ...NOOP_RECORDING, processingStage: 'done' }));
-  expect(question()?.value).toBe('Who pays');
   act(() => recorder.set({ ...NOOP_RECORDING, isRecording: true }));
+  getsNotes('m');
+  expect(question()?.value).toBe('Who pays');
+  act(() => question()!.focus());
+  getsNotes('new');
+  expect(question()?.value).toBe('Who pays');
+  act(() => question()!.blur());
+  getsNotes('new');
   expect(question()).toBeNull();
   await openMeeting();
   expect(question()?.value).toBe('Who pays');

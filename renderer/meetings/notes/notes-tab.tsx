@@ -17,7 +17,8 @@ const NEAR_END = 100;
 
 /** The recorded meetings with their notes. */
 export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
-  const [selectedId, setSelectedId] = usePendingMeeting();
+  const tab = useRef<HTMLDivElement>(null);
+  const [selectedId, setSelectedId] = useOpenMeeting(tab);
   const [search, setSearch] = useState('');
   const query = useMeetings();
   const edits = useMeetingEdits();
@@ -25,13 +26,6 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
   const isWide = useIsWide();
   const list = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
-  const isRecording = useRecording((recording) => recording.isRecording);
-  const [wasRecording, setWasRecording] = useState(isRecording);
-  if (isRecording !== wasRecording) {
-    setWasRecording(isRecording);
-    // Afterwards, the recording is on top of the list: an older meeting makes way.
-    if (isRecording) setSelectedId(undefined);
-  }
   // One may go on typing while thousands of sentences are searched.
   const wanted = useDeferredValue(search);
   const canLoadMore = query.hasNextPage && !query.isFetching && !query.isError;
@@ -39,7 +33,7 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
   useNearEnd(list, end, canLoadMore, () => void query.fetchNextPage());
 
   return (
-    <div className={styles.tab}>
+    <div ref={tab} className={styles.tab}>
       <ListPane hidden={!isWide && selectedId !== undefined}>
         <div className={styles.search}>
           <SearchField
@@ -89,11 +83,18 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
   );
 }
 
-/** The open meeting, which other screens may ask for. */
-function usePendingMeeting() {
+/** The open meeting, which other screens may ask for. It makes way when another one has got its notes. */
+function useOpenMeeting(tab: RefObject<HTMLElement | null>) {
   const { pendingMeetingId } = useUIState();
   const { forgetPendingMeeting } = useUI();
   const [selectedId, setSelectedId] = useState<string>();
+  const notedId = useRecording(({ processingStage, notedMeetingId }) =>
+    processingStage === 'done' ? notedMeetingId : undefined,
+  );
+  useEffect(() => {
+    const isTyping = tab.current?.querySelector('input:focus, textarea:focus');
+    if (notedId && !isTyping) setSelectedId((open) => (open === notedId ? open : undefined));
+  }, [notedId, tab]);
   useEffect(() => {
     if (pendingMeetingId === null) return;
     setSelectedId(pendingMeetingId);

@@ -6,19 +6,19 @@ import type { ProcessingStage } from './use-recording';
 
 /**
  * Has a finished recording written down, saves that with its meeting and has notes made of it. Fails in
- * words for the user; the sound is deleted only once its transcript is safe.
+ * words for the user; the sound is deleted only once its transcript is safe. Returns the meeting's id.
  */
 export async function makeNotes(
   recordingId: string,
   show: (stage: ProcessingStage) => void,
   isCancelled: () => boolean,
-): Promise<void> {
+): Promise<string | undefined> {
   const { recording, transcribe } = window.api.meetings;
   show('transcribing');
   const paths = await recording.listChunks(recordingId);
-  if (isCancelled()) return;
+  if (isCancelled()) return undefined;
   const { success, segments, transcript, error } = await transcribe(paths);
-  if (isCancelled()) return;
+  if (isCancelled()) return undefined;
   const said = segments?.length
     ? segments
     : [{ speaker: 'Speaker', timestamp: '00:00', text: transcript ?? '' }];
@@ -32,12 +32,13 @@ export async function makeNotes(
   const cleanupFailed = (reason: unknown) =>
     console.warn('[RecordingContext] Cleanup failed (non-fatal):', reason);
   recording.cleanup(paths).catch(cleanupFailed);
-  if (isCancelled()) return;
+  if (isCancelled()) return undefined;
 
   show('structuring');
   await structureMeetingNotes(meetingId).catch((reason) =>
     console.warn('[RecordingContext] AI structuring failed (non-fatal):', reason),
   );
+  return meetingId;
 }
 
 async function save(

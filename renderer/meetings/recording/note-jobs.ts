@@ -20,7 +20,7 @@ export class NoteJobs {
 
   constructor(
     private readonly tell: (
-      news: Partial<Pick<RecordingContextValue, 'processingStage' | 'error'>>,
+      news: Partial<Pick<RecordingContextValue, 'processingStage' | 'notedMeetingId' | 'error'>>,
     ) => void,
     /** After a sign-out nothing is sent: it would come from the next user. */
     private readonly isClosed: () => boolean,
@@ -33,8 +33,10 @@ export class NoteJobs {
     this.running.set(recordingId, job);
     const isCancelled = () => this.isClosed() || job.isCancelled;
     try {
-      await makeNotes(recordingId, (stage) => this.show(job, stage), isCancelled);
+      const show = (stage: ProcessingStage) => this.show(job, stage);
+      const notedMeetingId = await makeNotes(recordingId, show, isCancelled);
       if (isCancelled()) return;
+      this.tell({ notedMeetingId });
       this.show(job, 'done');
       setTimeout(() => this.show(job, null), DONE_MS);
     } catch (error) {

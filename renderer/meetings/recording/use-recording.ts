@@ -44,6 +44,8 @@ export interface RecordingContextValue {
   audioWarning: string | null;
   recordingMode: 'meeting';
   processingStage: ProcessingStage | null;
+  /** The meeting that got its notes last. */
+  notedMeetingId?: string | undefined;
 }
 
 const nothing = () => {};

@@ -13,9 +13,11 @@ const REPEATED_WITHIN_MS = 30_000;
 
 type Messages = readonly ChatMessage[];
 
-/** A run's one message has the run's id, so that whatever comes of the run finds it. */
+/** A run's one message has the run's id, or is shared with it, so that whatever comes of the run finds it. */
 export function runMessage(messages: Messages, runId: string): AgentMessage | undefined {
-  const message = messages.findLast(({ id }) => id === runId);
+  const message =
+    messages.findLast(({ id }) => id === runId) ??
+    messages.findLast((message) => message.type === 'agent' && message.sharedWith === runId);
   return message?.type === 'agent' ? message : undefined;
 }
 
@@ -33,19 +35,31 @@ export function withAgentText(
     : before;
   const known = event.runId ? runMessage(messages, event.runId) : undefined;
   if (!known) {
+    if (!text.trim()) return messages;
     const told = repeatedBy(event, text, messages, now);
-    if (told) return toldAgain(messages, told, event, text);
-    return text.trim() ? [...messages, newAgentMessage(event, text, now)] : messages;
+    if (!told) return [...messages, newAgentMessage(event, text, now)];
+    if (event.type === 'error') return messages;
+    return withAgentText(replace(messages, { ...told, sharedWith: event.runId }), event, text, now);
   }
 
   // An error must not wipe out what the user was reading.
   if (event.type === 'error' && known.content.trim()) {
-    const ended = replace(messages, { ...known, status: 'result', interrupted: true });
-    return text.trim()
+    // What another run has ended, or still writes, is not cut off by it.
+    const isWhole = known.sharedWith && (known.status === 'result' || known.id !== event.runId);
+    const ended = isWhole
+      ? messages
+      : replace(messages, { ...known, status: 'result', interrupted: true });
+    return text.trim() && !repeatedBy(event, text, messages, now)
       ? [...ended, { ...newAgentMessage(event, text, now), id: failureId }]
       : ended;
   }
-  const keepsText = !text.trim() || (isLabel(event) && known.content.trim());
+  const isBehind = known.sharedWith && known.content.startsWith(text);
+  const isOver = known.status === 'result' && !known.interrupted;
+  if (isBehind && (isOver || event.type === 'progress')) return messages;
+  const isAhead = text.startsWith(known.content);
+  if (known.sharedWith && !isBehind && !isAhead && !isLabel(event))
+    return withAgentText(parted(messages, known, event.runId), event, text, now);
+  const keepsText = isBehind || !text.trim() || (isLabel(event) && known.content.trim());
   const { interrupted: _, ...rest } = known;
   return replace(messages, {
     ...rest,
@@ -77,19 +91,24 @@ function repeatedBy(
     });
 }
 
-/** The message belongs to the run that has said more. The other gets its own once it says something else. */
-function toldAgain(
+/** Two runs no longer say the same: each gets a message with what it did, the one that speaks the last. */
+function parted(
   messages: Messages,
-  told: AgentMessage,
-  event: AgentMessageEvent,
-  text: string,
+  { sharedWith: second = '', ...shared }: AgentMessage,
+  speaker: string | undefined,
 ): Messages {
-  const { type, runId = told.id } = event;
-  if (text.length > told.content.length) {
-    const next = { ...told, ...flags(event), id: runId, runId, content: text, status: type };
-    return messages.with(messages.indexOf(told), next);
-  }
-  return type === 'progress' ? messages : replace(messages, { ...told, status: type });
+  const isOfSecond = ({ runId }: ToolCallRecord) => runId === second;
+  const calls = shared.toolCalls ?? [];
+  const ofFirst: AgentMessage = { ...shared, toolCalls: calls.filter((call) => !isOfSecond(call)) };
+  const { contentHistory: _, ...rest } = shared;
+  const ofSecond: AgentMessage = {
+    ...rest,
+    id: second,
+    runId: second,
+    toolCalls: calls.filter(isOfSecond),
+  };
+  const both = speaker === second ? [ofFirst, ofSecond] : [ofSecond, ofFirst];
+  return messages.flatMap((message) => (message.id === shared.id ? both : message));
 }
 
 /** A tool call is told when it starts and again with its output, at times without its input. */

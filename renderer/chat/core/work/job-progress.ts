@@ -86,8 +86,10 @@ export class JobProgress {
     if (!this.conversations.find(conversationId)) return;
     const known = this.of(conversationId);
     // A search is known before it has its table, an enrichment before its column is sure.
-    const place = known.findIndex((other) => other.id === job.id || isForerunner(other, job));
-    const others = known.filter((other) => other.id !== job.id && !isForerunner(other, job));
+    const own = known.find(({ id }) => id === job.id);
+    const isReplaced = (other: Job) => other === own || isForerunner(other, job, own);
+    const place = known.findIndex(isReplaced);
+    const others = known.filter((other) => !isReplaced(other));
     this.put(conversationId, others.toSpliced(place < 0 ? others.length : place, 0, job));
     this.onReport(conversationId, job);
 
@@ -117,12 +119,15 @@ export class JobProgress {
   }
 }
 
-function isForerunner(known: Job, job: Job): boolean {
+/** Whether this is how a job was known before. `own` is what it has told itself, or the one before it. */
+function isForerunner(known: Job, job: Job, own: Job | undefined): boolean {
   if (known.kind === 'lead') {
     const { tableId, status } = known.progress;
-    return job.kind === 'lead' && (tableId === '' || status === NO_RESULTS);
+    const isBeginning = !own || own.progress.ended !== undefined;
+    return job.kind === 'lead' && isBeginning && (tableId === '' || status === NO_RESULTS);
   }
   return (
+    !own &&
     known.kind === 'enrich' &&
     job.kind === 'enrich' &&
     known.progress.tableId === job.progress.tableId &&

@@ -84,6 +84,23 @@ test('a request that leads to work is one project, through its run and the searc
   expect(chat.jobs.atWork()).toEqual([]);
 });
 
+test('jobs that begin while others run take none of these away', async () => {
+  const { chat, main, open } = await TestWindow.connected();
+  const ids = () => chat.jobs.of(open).map(({ id }) => id);
+  const column = { tableId: 't', enriched: 0, total: 0, completion: 0, sessionKey: open };
+  const enriching = { ...column, status: 'enriching' };
+  for (const columnName of ['Mail', 'Phone'])
+    main.emit('enrich-progress', { ...enriching, columnName });
+  main.emit('enrich-progress', { ...enriching, columnName: 'Mail', total: 5 });
+  expect(ids()).toEqual(['enrich t Mail', 'enrich t Phone']);
+
+  const search = { found: 0, analyzed: 0, completion: 0, status: 'generating', sessionKey: open };
+  for (const tableId of ['a', '', 'a']) main.emit('lead-progress', { ...search, tableId });
+  expect(ids().slice(2)).toEqual(['lead a', 'lead ']);
+  main.emit('lead-progress', { ...search, tableId: 'b' });
+  expect(ids().slice(2)).toEqual(['lead a', 'lead b']);
+});
+
 test('what was done lately, without steps in the browser and those that only the machine understands', async () => {
   const window = await atWork();
   const { main, open, chat } = window;

@@ -23,6 +23,7 @@ test.each([
   [['paused'], start(), ''],
   // Its start was on its way.
   [['draft', 'active'], start(), '. The campaign CFOs is still sending'],
+  [['active', 'active', 'completed'], start(), ''],
   [[undefined], start(), '. The campaign it started may still be sending'],
   [[404], start(), ''],
   [['active'], start(true), ''],
@@ -54,8 +55,8 @@ test.each([
       </UIProvider>
     </QueryProvider>,
   );
-  for (const pause of [0, 60_000]) await act(() => vi.advanceTimersByTimeAsync(pause));
-  expect(apiProxy.mock.calls.length).toBeLessThan(3);
+  for (const pause of [0, 60_000, 60_000]) await act(() => vi.advanceTimersByTimeAsync(pause));
+  expect(apiProxy.mock.calls.length).toBeLessThan(4);
   const note = container.querySelector('p');
   expect(note?.textContent).toBe(`Stopped before it was finished${more}`);
   expect(container.querySelector('[aria-label=Failed]') !== null).toBe(call.failed);

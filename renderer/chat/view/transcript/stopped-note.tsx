@@ -8,6 +8,7 @@ import { Link } from '../markdown/link';
 import styles from './message-block.module.css';
 
 const LOOK_AGAIN_MS = 10_000;
+const FOLLOW_EVERY_MS = 60_000;
 
 /** Says that a reply was stopped, and which campaigns go on that it has started. */
 export function StoppedNote({ toolCalls = [] }: { toolCalls?: readonly ToolCallRecord[] }) {
@@ -30,9 +31,11 @@ function StartedCampaign({ id }: { id: string }) {
   const { data, isPending } = useQuery({
     queryKey: ['campaigns', 'started', id],
     queryFn: () => getCampaign(id).then(readCampaign, nothingIfGone),
-    // Once more: the start may have been on its way when the reply was stopped.
-    refetchInterval: ({ state }) =>
-      state.dataUpdateCount + state.errorUpdateCount < 2 && LOOK_AGAIN_MS,
+    refetchInterval: ({ state }) => {
+      if (state.data?.status === 'active') return FOLLOW_EVERY_MS;
+      // Once more: the start may have been on its way when the reply was stopped.
+      return state.dataUpdateCount + state.errorUpdateCount < 2 && LOOK_AGAIN_MS;
+    },
     refetchOnWindowFocus: true,
   });
   if (isPending || (data !== undefined && data?.status !== 'active')) return null;

@@ -79,6 +79,8 @@ test('two conversations search at once; each hears of its own and gets its resul
   expect(reports).toHaveLength(before);
   jobs.noteToolCall('a', { input: 'leads-query find-more', output: { table_id: table } });
   expect(lastOf('a')).toMatchObject({ found: 0, status: 'generating' });
+  jobs.noteToolCall('a', { input: 'leads-query find-more', output: { table_id: table } });
+  expect(reports.slice(-2).map(({ ended }) => ended)).toEqual(['stopped', undefined]);
   searchStands(table, 'completed', 30);
   const rows = Array.from({ length: 30 }, (_, at) => ({ data: { Name: `Company ${at}.` } }));
   backend[`/leads/tables/${table}`] = rows;

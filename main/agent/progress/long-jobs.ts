@@ -64,8 +64,9 @@ export class LongJobs {
     if (!sign.isAnswered) this.announceSearch(conversationId);
     else if (!sign.tableId) this.told.end('failed', conversationId, 'lead-progress');
     else {
-      // More results for a dataset are a new search.
-      this.jobs.get(`${conversationId} ${sign.tableId}`)?.poll.stop();
+      // More results for a dataset are a new search, which the page tells by the end of the last one.
+      const last = this.jobs.get(`${conversationId} ${sign.tableId}`);
+      if (last && !last.poll.isStopped) last.end('stopped');
       this.beginSearch(conversationId, sign.tableId, sign.isForMore);
     }
   }

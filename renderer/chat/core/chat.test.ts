@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import type { KnownSkill } from '../../skills';
-import type { AgentMessage } from './types';
 import { FakeStorage, settled, TestWindow } from './window-fixture';
 
 const LOST =
@@ -162,27 +161,6 @@ test.each<[string, [run: string, text: string, type?: 'result' | 'error'][], str
     ['result: Done.', 'result: Done.'],
   ],
   [
-    'goes on when the other run fails',
-    [
-      ['a', BEGINNING],
-      ['b', ADA],
-      ['b', 'Overloaded', 'error'],
-      ['a', BEGINNING],
-      ['a', `${ADA}!`, 'result'],
-    ],
-    [`result: ${ADA}!`, 'error: Overloaded'],
-  ],
-  [
-    'is ended by the second run after the first has failed',
-    [
-      ['a', ADA],
-      ['b', ADA],
-      ['a', 'Overloaded', 'error'],
-      ['b', ADA, 'result'],
-    ],
-    [`result: ${ADA}`, 'error: Overloaded'],
-  ],
-  [
     'is whole when the run that began it fails',
     [
       ['a', BEGINNING],
@@ -196,29 +174,6 @@ test.each<[string, [run: string, text: string, type?: 'result' | 'error'][], str
   for (const [run, text, type = 'progress'] of said)
     window.main.says(window.open, run, text, { type });
   expect(window.lines()).toEqual(lines);
-});
-
-test('each run finds its tool calls again, in a reply that two tell and after they part', async () => {
-  const { main, open, chat } = await TestWindow.connected();
-  const calls = () =>
-    chat.transcripts.of(open).value.map((message) => {
-      const { id, toolCalls = [] } = message as AgentMessage;
-      return [id, ...toolCalls.map(({ tool, failed }) => `${tool} ${failed}`)];
-    });
-  const call = (runId: string, tool: string, output?: unknown) =>
-    main.emit('agent:tool-call', { runId, tool, output, timestamp: 1, sessionKey: open });
-  main.says(open, 'a', BEGINNING);
-  call('a', 'exec');
-  main.says(open, 'b', ADA);
-  call('b', 'read');
-  call('a', 'exec', { error: 'Refused' });
-  expect(calls()).toEqual([['a', 'exec true', 'read false']]);
-  main.says(open, 'b', BOB);
-  call('b', 'read', { error: 'Gone' });
-  expect(calls()).toEqual([
-    ['a', 'exec true'],
-    ['b', 'read true'],
-  ]);
 });
 
 test('what belongs to no conversation of this user is dropped', async () => {

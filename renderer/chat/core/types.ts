@@ -32,8 +32,6 @@ export interface AgentMessage extends MessageBase {
   /** Where the run stands: still writing, ended, or failed. */
   status?: 'progress' | 'result' | 'error';
   runId?: string;
-  /** Another run that says the same, as far as both have come. */
-  sharedWith?: string;
   /** The run was stopped or cut off; the text is as far as it came. */
   interrupted?: true;
   isProactive?: true;

@@ -13,11 +13,9 @@ const REPEATED_WITHIN_MS = 30_000;
 
 type Messages = readonly ChatMessage[];
 
-/** A run's one message has the run's id, or is shared with it, so that whatever comes of the run finds it. */
+/** A run's one message has the run's id, so that whatever comes of the run finds it. */
 export function runMessage(messages: Messages, runId: string): AgentMessage | undefined {
-  const message =
-    messages.findLast(({ id }) => id === runId) ??
-    messages.findLast((message) => message.type === 'agent' && message.sharedWith === runId);
+  const message = messages.findLast(({ id }) => id === runId);
   return message?.type === 'agent' ? message : undefined;
 }
 
@@ -35,80 +33,67 @@ export function withAgentText(
     : before;
   const known = event.runId ? runMessage(messages, event.runId) : undefined;
   if (!known) {
-    if (!text.trim()) return messages;
-    const told = repeatedBy(event, text, messages, now);
-    if (!told) return [...messages, newAgentMessage(event, text, now)];
-    if (event.type === 'error') return messages;
-    return withAgentText(replace(messages, { ...told, sharedWith: event.runId }), event, text, now);
+    if (!text.trim() || isToldAlready(messages, event, text, now)) return messages;
+    return withoutRepeats([...messages, newAgentMessage(event, text, now)], event, now);
   }
 
   // An error must not wipe out what the user was reading.
   if (event.type === 'error' && known.content.trim()) {
-    // What another run has ended, or still writes, is not cut off by it.
-    const isWhole = known.sharedWith && (known.status === 'result' || known.id !== event.runId);
-    const ended = isWhole
-      ? messages
-      : replace(messages, { ...known, status: 'result', interrupted: true });
-    return text.trim() && !repeatedBy(event, text, messages, now)
+    const ended = replace(messages, { ...known, status: 'result', interrupted: true });
+    return text.trim()
       ? [...ended, { ...newAgentMessage(event, text, now), id: failureId }]
       : ended;
   }
-  const isBehind = known.sharedWith && known.content.startsWith(text);
-  const isOver = known.status === 'result' && !known.interrupted;
-  if (isBehind && (isOver || event.type === 'progress')) return messages;
-  const isAhead = text.startsWith(known.content);
-  if (known.sharedWith && !isBehind && !isAhead && !isLabel(event))
-    return withAgentText(parted(messages, known, event.runId), event, text, now);
-  const keepsText = isBehind || !text.trim() || (isLabel(event) && known.content.trim());
+  const keepsText = !text.trim() || (isLabel(event) && known.content.trim());
   const { interrupted: _, ...rest } = known;
-  return replace(messages, {
+  const next = replace(messages, {
     ...rest,
     ...flags(event),
     content: keepsText ? known.content : text,
     status: event.type,
   });
+  return withoutRepeats(next, event, now);
 }
 
-/** The message since the user's last one in which another run says the same, as far as both have come. */
-function repeatedBy(
-  { runId, type }: AgentMessageEvent,
-  text: string,
-  messages: Messages,
-  now: number,
-): AgentMessage | undefined {
-  if (!runId) return undefined;
+/** What other runs have said just now, without a word of the user between. */
+function saidByOthers(messages: Messages, { runId }: AgentMessageEvent, now: number) {
   return messages
-    .slice(messages.findLastIndex((message) => message.type === 'user') + 1)
+    .slice(messages.findLastIndex(({ type }) => type === 'user') + 1)
     .filter((message) => message.type === 'agent')
-    .find(({ runId, content, status, timestamp, interrupted }) => {
-      if (!runId || interrupted || now - timestamp.getTime() >= REPEATED_WITHIN_MS) return false;
-      // An error must not pass for the reply that it ends, nor the other way round.
-      if ((status === 'error') !== (type === 'error')) return false;
-      // What is still being written may turn out to be something else.
-      if (type === 'progress' && content.startsWith(text)) return true;
-      const [shorter, longer] = text.length < content.length ? [text, content] : [content, text];
-      return shorter.length > SHORTEST_REPEAT && longer.startsWith(shorter);
-    });
+    .filter(
+      (message) =>
+        message.runId &&
+        message.runId !== runId &&
+        !message.interrupted &&
+        now - message.timestamp.getTime() < REPEATED_WITHIN_MS,
+    );
 }
 
-/** Two runs no longer say the same: each gets a message with what it did, the one that speaks the last. */
-function parted(
-  messages: Messages,
-  { sharedWith: second = '', ...shared }: AgentMessage,
-  speaker: string | undefined,
-): Messages {
-  const isOfSecond = ({ runId }: ToolCallRecord) => runId === second;
-  const calls = shared.toolCalls ?? [];
-  const ofFirst: AgentMessage = { ...shared, toolCalls: calls.filter((call) => !isOfSecond(call)) };
-  const { contentHistory: _, ...rest } = shared;
-  const ofSecond: AgentMessage = {
-    ...rest,
-    id: second,
-    runId: second,
-    toolCalls: calls.filter(isOfSecond),
-  };
-  const both = speaker === second ? [ofFirst, ofSecond] : [ofSecond, ofFirst];
-  return messages.flatMap((message) => (message.id === shared.id ? both : message));
+/** The same reply may come under two runs. While it is written, the second is silent until it says more. */
+function isToldAlready(messages: Messages, event: AgentMessageEvent, text: string, now: number) {
+  if (!event.runId || (event.type !== 'progress' && text.length <= SHORTEST_REPEAT)) return false;
+  return saidByOthers(messages, event, now).some(
+    ({ content, status }) =>
+      content.startsWith(text) &&
+      (status === 'error') === (event.type === 'error') &&
+      (status !== 'progress' || event.type === 'progress'),
+  );
+}
+
+/** A reply that is whole takes the place of what other runs have said of it, unless they did something. */
+function withoutRepeats(messages: Messages, event: AgentMessageEvent, now: number): Messages {
+  const whole = event.type === 'result' && event.runId && runMessage(messages, event.runId);
+  if (!whole) return messages;
+  const repeats = saidByOthers(messages, event, now).filter(
+    ({ content, status, toolCalls }) =>
+      !toolCalls &&
+      status !== 'error' &&
+      content.length > SHORTEST_REPEAT &&
+      whole.content.startsWith(content),
+  );
+  return repeats.length > 0
+    ? messages.filter((message) => !repeats.includes(message as AgentMessage))
+    : messages;
 }
 
 /** A tool call is told when it starts and again with its output, at times without its input. */

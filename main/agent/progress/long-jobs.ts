@@ -103,8 +103,8 @@ export class LongJobs {
   }
 
   /** Nothing more is heard of what only a conversation's run told, or any run. */
-  noteRunEnd(conversationId?: string): void {
-    this.told.end('disconnected', conversationId);
+  noteRunEnd(conversationId?: string, how: JobEnd = 'disconnected'): void {
+    this.told.end(how, conversationId);
   }
 
   /** The agent can hear what has ended meanwhile: the backend works on without it. */

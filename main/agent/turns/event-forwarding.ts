@@ -71,7 +71,8 @@ export class EventForwarding {
     this.texts.delete(runId);
     if (type === 'error') this.deps.registry.releaseFailed(runId);
     else this.deps.registry.release(runId);
-    this.deps.jobs.noteRunEnd(conversationId);
+    const isStopped = (event.data as { aborted?: unknown } | undefined)?.aborted === true;
+    this.deps.jobs.noteRunEnd(conversationId, isStopped ? 'stopped' : 'disconnected');
   }
 
   private conversationOf({ type, runId, sessionKey }: AgentMessageEvent): string | undefined {

@@ -57,6 +57,7 @@ export class Activity {
 
   /** A message sets out: from now on its conversation is at work, until a reply or `end`. */
   sendBegins(conversationId: string): PendingSend {
+    this.jobs.dropEnded(conversationId);
     const cancel = this.clock.after(REPLY_DUE_MS, () => {
       send.isOverdue = true;
       this.giveUpOverdue();

@@ -491,6 +491,10 @@ test('a search counts as work until its last word, whatever the run does meanwhi
   expect(chat.jobs.of(id)).toHaveLength(1);
   await clock.advance(4_000);
   expect(chat.jobs.of(id)).toEqual([]);
+  main.emit('lead-progress', { ...report, status: 'completed_no_results', ended: 'finished' });
+  chat.conversations.switchTo(id);
+  await chat.send('Who answered?');
+  expect(chat.jobs.of(id)).toEqual([]);
 });
 
 test('a reply whose search was stopped says that nothing more comes of it', async () => {

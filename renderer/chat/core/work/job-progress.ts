@@ -81,6 +81,13 @@ export class JobProgress {
     );
   }
 
+  dropEnded(conversationId: string): void {
+    this.put(
+      conversationId,
+      this.of(conversationId).filter(({ progress }) => !progress.ended),
+    );
+  }
+
   private note(job: Job): void {
     const conversationId = job.progress.sessionKey;
     if (!this.conversations.find(conversationId)) return;
@@ -96,7 +103,7 @@ export class JobProgress {
     const timer = `${conversationId} ${job.id}`;
     this.timers.get(timer)?.();
     this.timers.delete(timer);
-    // That nothing was found stays until the next search.
+    // That nothing was found stays until the next search, or until the user goes on to something else.
     if (!job.progress.ended || job.progress.status === NO_RESULTS) return;
     this.timers.set(
       timer,

@@ -1,4 +1,5 @@
 import type { Routine } from '../../bridge/routines';
+import { wasStopped } from '../../bridge/shared/was-stopped';
 import type { GatewayEmitter } from '../agent/gateway/gateway-events';
 import { traceLog } from '../shell/debug-log';
 import { findByTag } from './prompt';
@@ -24,10 +25,10 @@ export function followRuns(client: GatewayEmitter, { store, runs, deliver }: Lis
     if (routine) runs.start(routine, runId);
   });
 
-  client.on('message', ({ type, runId = '', content, data }) => {
+  client.on('message', (event) => {
+    const { type, runId = '', content } = event;
     if (type === 'progress') return runs.hear(runId);
-    const isStopped = (data as { aborted?: unknown } | undefined)?.aborted === true;
-    runs.end(runId, content, type === 'error' || isStopped);
+    runs.end(runId, content, type === 'error' || wasStopped(event));
   });
 
   client.on('tool-call', ({ runId }) => runs.hear(runId));

@@ -1,6 +1,6 @@
 import type { ToolCallEvent } from '../../../bridge/agent';
+import { UUID } from '../../../bridge/shared/uuid';
 import { briefText } from '../brief-json';
-import { UUID } from '../uuid';
 
 /** More of a tool's input or output than this says nothing about what it began. */
 const MAX_TEXT = 20_000;

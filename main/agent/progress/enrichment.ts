@@ -62,8 +62,9 @@ export class Enrichment implements Job {
     if (this.poll.isStopped || all.length === 0) return;
     let { columnName } = this;
     if (!this.asked) {
-      columnName = findColumn(all.map(cellsOf), columnName);
-      this.asked = findAsked(all.map(cellsOf), columnName, this.queued);
+      const allCells = all.map(cellsOf);
+      columnName = findColumn(allCells, columnName);
+      this.asked = findAsked(allCells, columnName, this.queued);
     }
     const rows = this.askedOf(all);
     const cells = rows.map(cellsOf);
@@ -128,7 +129,7 @@ function findAsked(rows: Cells[], column: string, queued = Infinity): Set<number
     if (row[`${column}${LOADING}`] === true) loading.push(at);
     else (column in row ? filled : empty).push(at);
   }
-  const count = Math.max(queued || filled.length || Infinity, loading.length);
+  const count = Math.max(queued, loading.length);
   return new Set([...loading, ...filled.reverse(), ...empty].slice(0, count));
 }
 

@@ -1,6 +1,6 @@
 import type { BridgeEvents } from '../../../bridge';
 import { isObject, parseJson, textIn } from '../../../bridge/shared/json';
-import { isUuid } from '../uuid';
+import { isUuid } from '../../../bridge/shared/uuid';
 import { numberOr0 } from './job';
 import { endOf } from './job-end';
 

@@ -1,5 +1,6 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
 import { FAILURES } from '../../../bridge/shared/failures';
+import { wasStopped } from '../../../bridge/shared/was-stopped';
 import type { SafeSend } from '../../shell/channels';
 import { debugLog, traceLog } from '../../shell/debug-log';
 import { briefText } from '../brief-json';
@@ -71,8 +72,7 @@ export class EventForwarding {
     this.texts.delete(runId);
     if (type === 'error') this.deps.registry.releaseFailed(runId);
     else this.deps.registry.release(runId);
-    const isStopped = (event.data as { aborted?: unknown } | undefined)?.aborted === true;
-    this.deps.jobs.noteRunEnd(conversationId, isStopped ? 'stopped' : 'disconnected');
+    this.deps.jobs.noteRunEnd(conversationId, wasStopped(event) ? 'stopped' : 'disconnected');
   }
 
   private conversationOf({ type, runId, sessionKey }: AgentMessageEvent): string | undefined {

@@ -1,5 +1,5 @@
+import { isUuid } from '../../../bridge/shared/uuid';
 import { makeRoom } from '../make-room';
-import { isUuid } from '../uuid';
 
 const TASK_RUN_IDLE_MS = 600_000;
 /** The same for a run that may have ended while nobody could hear it. */

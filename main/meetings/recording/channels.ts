@@ -3,6 +3,7 @@ import { join, resolve, sep } from 'node:path';
 import { shell, systemPreferences } from 'electron';
 import type { BridgeRequests } from '../../../bridge';
 import type { NewMeeting, RecordingTrack, TranscriptionResult } from '../../../bridge/meetings';
+import { isUuid } from '../../../bridge/shared/uuid';
 import { handle } from '../../shell/channels';
 import { outcomeOf } from '../../shell/outcome';
 import { getAuthService } from '../../sign-in/auth-service';
@@ -28,7 +29,6 @@ import { hideRecordingWidget, registerWidgetChannels, showRecordingWidget } from
 
 const SCREEN_SETTINGS =
   'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture';
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 /** What has been written down of each meeting so far, until its transcript is asked for. */
 const live = new Map<string, LiveTranscript>();
@@ -200,7 +200,7 @@ function meetingOf(path: string): string | undefined {
 }
 
 function idOf(meetingId: string): string {
-  if (typeof meetingId !== 'string' || !UUID.test(meetingId)) {
+  if (!isUuid(meetingId)) {
     throw new Error(`Not a meeting's id: ${meetingId}`);
   }
   return meetingId;

@@ -1,4 +1,5 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../bridge/agent';
+import { wasStopped } from '../../../bridge/shared/was-stopped';
 import type { Conversations } from './conversations';
 import { filterExtensionReferences } from './messages/browser-advice';
 import {
@@ -6,7 +7,6 @@ import {
   MAX_TOOL_CALLS,
   openCall,
   runMessage,
-  wasStopped,
   withAgentText,
   withToolCall,
 } from './messages/run-messages';

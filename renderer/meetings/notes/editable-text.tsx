@@ -14,8 +14,8 @@ interface Props {
 const PAUSE_MS = 800;
 
 /**
- * A line of text that is edited where it stands. A pause in typing saves it, as Enter, leaving it and quitting do;
- * Escape brings back what was there before.
+ * A line of text that is edited where it stands. A pause in typing saves it, as Enter, leaving it and
+ * quitting do; Escape brings back what was there before.
  */
 export function EditableText(props: Props) {
   return <Editable {...props} />;

@@ -1,5 +1,7 @@
 import type { AgentMessageEvent, ToolCallEvent } from '../../../../bridge/agent';
+import { fieldsOf } from '../../../../bridge/shared/json';
 import { readOutcome } from '../../../../bridge/shared/tool-outcome';
+import { wasStopped } from '../../../../bridge/shared/was-stopped';
 import type { AgentMessage, ChatMessage, ToolCallRecord } from '../types';
 
 export const MAX_TOOL_CALLS = 100;
@@ -184,19 +186,9 @@ function flags(event: AgentMessageEvent): Partial<AgentMessage> {
   };
 }
 
-export function wasStopped(event: AgentMessageEvent): boolean {
-  return event.type === 'result' && dataOf(event).aborted === true;
-}
-
 /** The notice of a browser action says what the agent does, not what it wrote. */
 function isLabel(event: AgentMessageEvent): boolean {
-  return dataOf(event).browserAction === true;
-}
-
-function dataOf(event: AgentMessageEvent): Record<string, unknown> {
-  return event.data && typeof event.data === 'object'
-    ? (event.data as Record<string, unknown>)
-    : {};
+  return fieldsOf(event.data).browserAction === true;
 }
 
 function replace(messages: Messages, message: AgentMessage): Messages {

@@ -75,17 +75,11 @@ export class JobProgress {
   }
 
   stop(conversationId: string): void {
-    this.put(
-      conversationId,
-      this.of(conversationId).filter(({ kind }) => kind !== 'lead' && kind !== 'enrich'),
-    );
+    this.keep(conversationId, ({ kind }) => kind !== 'lead' && kind !== 'enrich');
   }
 
   dropEnded(conversationId: string): void {
-    this.put(
-      conversationId,
-      this.of(conversationId).filter(({ progress }) => !progress.ended),
-    );
+    this.keep(conversationId, ({ progress }) => !progress.ended);
   }
 
   private note(job: Job): void {
@@ -107,15 +101,12 @@ export class JobProgress {
     if (!job.progress.ended || job.progress.status === NO_RESULTS) return;
     this.timers.set(
       timer,
-      this.clock.after(SHOW_ENDED_MS, () => this.forget(conversationId, job.id)),
+      this.clock.after(SHOW_ENDED_MS, () => this.keep(conversationId, ({ id }) => id !== job.id)),
     );
   }
 
-  private forget(conversationId: string, id: string): void {
-    this.put(
-      conversationId,
-      this.of(conversationId).filter((job) => job.id !== id),
-    );
+  private keep(conversationId: string, isKept: (job: Job) => boolean): void {
+    this.put(conversationId, this.of(conversationId).filter(isKept));
   }
 
   private put(conversationId: string, jobs: readonly Job[]): void {

@@ -207,6 +207,39 @@ test('the calendar tells of a day, and takes events in local time', async () => 
   );
 });
 
+test('a day is taken by whatever goes on in it, whenever that began', async () => {
+  const day = (days: number, time = '') => {
+    const date = new Date();
+    date.setDate(date.getDate() + days);
+    return date.toLocaleDateString('en-CA') + time;
+  };
+  const row = (title: string, start_time: string, end_time?: string) => {
+    const all_day = start_time.length === 10;
+    return { id: title, title, start_time, end_time, all_day };
+  };
+  const rows = [
+    row('Fair', day(-3), day(2)),
+    row('Over', day(-3), day(1)),
+    row('Move', day(0, 'T22:00'), day(1, 'T01:00')),
+    row('Reminder', day(1, 'T09:00')),
+    row('Next', day(2), day(3)),
+  ];
+  // This backend goes by when an event begins.
+  const backend = await answering(({ url = '' }, response) => {
+    const { searchParams } = new URL(url, 'http://x');
+    const from = day(-Number(searchParams.get('days_behind')));
+    const to = day(Number(searchParams.get('days_ahead')) + 1);
+    const events = rows.filter(({ start_time }) => start_time >= from && start_time < to);
+    response.end(JSON.stringify({ events }));
+  });
+  const { result } = await runWith(backend, CALENDAR, 'events', '--date', day(1));
+  expect(result.events).toEqual([
+    { date: day(-3), time: 'all day', until: day(1), title: 'Fair' },
+    { date: day(0), time: '22:00', until: day(1, ' 01:00'), title: 'Move' },
+    { date: day(1), time: '09:00', title: 'Reminder' },
+  ]);
+});
+
 test('a search finds who said it', async () => {
   const meetings = 'tindral-meetings/meetings-query.mjs';
   const { result } = await run(meetings, 'search', '--query', 'Oakline, price?');

@@ -21,15 +21,14 @@ await main({
         throw new Error(
           `Only the ${REACH} days before and after today are known, so it can't be told what is on then.`,
         );
-      const range = query({ days_behind, days_ahead, limit: MOST_EVENTS });
-      const { events } = await backend('GET', `/google/calendar/events${range}`);
+      const events = await eventsAround(days_behind, days_ahead);
       if (events.length === 0) await checkConnection();
       const shown = events
         .filter(({ status }) => status !== 'cancelled')
-        .map((event) => ({ event, start: startOf(event) }))
-        .filter(({ start }) => start >= first && start < last)
+        .map((event) => ({ event, ...spanOf(event) }))
+        .filter(({ start, end }) => start < last && (end > first || start >= first))
         .sort((a, b) => a.start - b.start)
-        .map(({ event, start }) => brief(event, start));
+        .map(brief);
       const now = new Date();
       return {
         result: {
@@ -59,6 +58,21 @@ await main({
   },
 });
 
+/**
+ * Also what began long before, which may still go on. What is behind and what is ahead are asked for
+ * apart: a busy month behind leaves room for all that is ahead.
+ */
+async function eventsAround(days_behind, days_ahead) {
+  const halves = [
+    { days_behind: Math.max(REACH, days_behind), days_ahead: 0 },
+    { days_behind: 0, days_ahead },
+  ].map((range) =>
+    backend('GET', `/google/calendar/events${query({ ...range, limit: MOST_EVENTS })}`),
+  );
+  const events = (await Promise.all(halves)).flatMap((half) => half.events);
+  return [...new Map(events.map((event) => [event.id, event])).values()];
+}
+
 /** Without a calendar there are no events either, but the day may be full. */
 async function checkConnection() {
   const { is_connected } = await backend('GET', '/google/calendar/connection-status');
@@ -68,11 +82,14 @@ async function checkConnection() {
     );
 }
 
-function brief(event, start) {
-  const { title, all_day, end_time, attendees, location, meet_link, response_status } = event;
+function brief({ event, start, end }) {
+  const { title, all_day, attendees, location, meet_link, response_status } = event;
+  const lastDay = dateOf(new Date(Math.max(start, end - 1)));
+  const goesOn = lastDay !== dateOf(start);
   return {
     date: dateOf(start),
-    time: all_day ? 'all day' : timesOf(start, new Date(end_time)),
+    time: all_day ? 'all day' : timesOf(start, goesOn ? start : end),
+    ...(goesOn && { until: all_day ? lastDay : `${lastDay} ${timeOf(end)}` }),
     title: title || 'Untitled',
     ...(attendees?.length > 0 && { people: attendees.map(({ name, email }) => name || email) }),
     ...(location && { location }),
@@ -81,9 +98,10 @@ function brief(event, start) {
   };
 }
 
-/** A whole day begins at the user's midnight, not at London's. */
-function startOf({ all_day, start_time }) {
-  return new Date(all_day ? `${start_time.slice(0, 10)}T00:00` : start_time);
+/** A whole day begins at the user's midnight, not at London's; its end is the day after the last. */
+function spanOf({ all_day, start_time, end_time }) {
+  const read = (time) => new Date(all_day ? `${time.slice(0, 10)}T00:00` : time);
+  return { start: read(start_time), end: read(end_time || start_time) };
 }
 
 function localTime(text, option) {
@@ -106,7 +124,7 @@ function timeOf(date) {
 }
 
 function timesOf(start, end) {
-  return `${timeOf(start)}–${timeOf(end)}`;
+  return +start === +end ? timeOf(start) : `${timeOf(start)}–${timeOf(end)}`;
 }
 
 function two(value) {

@@ -4,6 +4,8 @@ import { CALENDAR, MEETINGS, runScript, type Step } from './scripted-step';
 export interface Event {
   date: string;
   time: string;
+  /** Its end, when that is on another day. */
+  until?: string;
   title: string;
   people?: string[];
 }
@@ -105,8 +107,8 @@ export function showEvents({ from, days, events }: Day): string {
     days > 1 ? `from ${dayName(first)} to ${dayName(last)}` : isToday ? 'today' : dayName(first);
   if (events.length === 0) return `There is nothing on ${when}. Your calendar is under ${LINK}.`;
   const lines = events.map(
-    ({ date, time, title, people = [] }) =>
-      `- ${days > 1 ? `${dayName(new Date(`${date}T12:00`))}, ` : ''}**${time}** ${title}${people.length > 0 ? ` · ${people.join(', ')}` : ''}`,
+    ({ date, time, until, title, people = [] }) =>
+      `- ${days > 1 ? `${dayName(new Date(`${date}T12:00`))}, ` : ''}**${time}${until ? ` until ${until}` : ''}** ${title}${people.length > 0 ? ` · ${people.join(', ')}` : ''}`,
   );
   return `This is on ${when}:\n\n${lines.join('\n')}\n\nYou can see the whole week under ${LINK}.`;
 }

@@ -84,8 +84,13 @@ test('an account is added once, found again and keeps what happened', async () =
   const east = { ...env, TZ: 'Pacific/Auckland' };
   const note = ['--id', id, '--notes', 'Met', '--when', '2026-03-06'];
   await runWith(east, accounts, 'log', ...note);
+  const reply = ['--event', 'email_sent', '--notes', 'Replied', '--when', '2026-03-06'];
+  await runWith(east, accounts, 'log', '--id', id, ...reply);
   const shown = (await runWith(east, accounts, 'show', '--id', id)).result;
-  expect(shown.activities.map(({ date }: { date: string }) => date)).toContain('2026-03-06');
+  expect(shown.activities.slice(-2)).toMatchObject([
+    { date: '2026-03-06', activity_type: 'email_sent' },
+    { date: '2026-03-06', activity_type: 'note' },
+  ]);
 });
 
 test('a campaign is drafted and filled, and starts only for as many people as was agreed', async () => {
@@ -259,6 +264,11 @@ test('a search finds who said it', async () => {
 test('the briefing tells who was in touch and who waits, whomever a search has found', async () => {
   const leads = ['--query', 'VPs of sales', '--type', 'people', '--count', '150'];
   await run('tindral-leads/leads-query.mjs', 'generate', ...leads);
+  const newest = (await run(ACCOUNTS, 'list', '--type', 'person')).result.accounts[0];
+  expect(newest).toMatchObject({ company: expect.any(String), only_found_by_search: true });
+  const [known] = (await run(ACCOUNTS, 'search', '--query', 'Verhoeven')).result.accounts;
+  expect(known).toMatchObject({ company: 'Northfold Analytics' });
+  expect(known).not.toHaveProperty('only_found_by_search');
   const briefing = async (...days: string[]) =>
     (await run('tindral-accounts/accounts-query.mjs', 'briefing', ...days)).result;
   const names = (people: { name: string }[]) => people.map(({ name }) => name);
@@ -280,6 +290,7 @@ test('whoever got back to the user stands first in the briefing, however many we
     ...{ activity_type, source_type, occurred_at: hour(ago) },
     activity_data: { subject: 'Offer', notes },
   });
+  const long = `${'Thanks. '.repeat(300)}Send nothing before May.`;
   const mailed = Array.from({ length: 120 }, (_, number) => [
     `Recipient ${number}`,
     [event(1, 'email_opened'), event(1, 'email_sent')],
@@ -302,7 +313,16 @@ test('whoever got back to the user stands first in the briefing, however many we
       `Not readable ${number}`,
       undefined,
     ]),
-    ['Answered long ago', [event(8, 'email_sent'), event(999, 'email_received')]],
+    [
+      'Answered long ago',
+      [
+        ...Array(25).fill(event(8, 'email_opened')),
+        event(998, 'email_received', 'gmail', 'PS'),
+        event(999, 'email_received', 'gmail', long),
+      ],
+    ],
+    ['Replied to long ago', [event(998, 'phone_call', 'manual'), event(999, 'email_received')]],
+    ['Noted', [event(9, 'note', 'manual'), event(997, 'email_sent', 'gmail')]],
   ]);
   const people = [...timelines.keys()].map((name, index) => {
     const last_activity_at = hour(1 + index / 100);
@@ -314,18 +334,29 @@ test('whoever got back to the user stands first in the briefing, however many we
     const from = (Number(searchParams.get('page')) - 1) * 100;
     const entities = people.slice(from, from + 100);
     if (id?.startsWith('Not readable')) response.writeHead(500);
-    const activities = timelines.get(id)?.slice(0, Number(searchParams.get('limit')));
-    response.end(JSON.stringify({ entities, activities, datasets: [] }));
+    const start = Number(searchParams.get('cursor'));
+    const end = start + Number(searchParams.get('limit'));
+    const activities = timelines.get(id)?.slice(start, end);
+    const next_cursor = end < (timelines.get(id)?.length ?? 0) ? String(end) : null;
+    response.end(JSON.stringify({ entities, activities, next_cursor, datasets: [] }));
   });
-  const { news, not_readable_total } = (await runWith(backend, ACCOUNTS, 'briefing')).result;
+  const { news, not_readable_total, waiting } = (await runWith(backend, ACCOUNTS, 'briefing'))
+    .result;
   expect(not_readable_total).toBe(20);
   expect(news).toMatchObject([
     { name: 'Answered', what: 'email_received: Offer – Yes, call me', written_back: false },
     { name: 'Replied to', from_them: true, written_back: true },
     { name: 'Booked', from_them: true },
     { name: 'Accepted', from_them: true },
+    { name: 'Answered long ago', what: 'email_received: Offer – PS' },
+    { name: 'Answered long ago', what: `email_received: Offer – ${long}`, written_back: false },
     ...Array(8).fill({ what: 'not_readable' }),
     { name: 'Called' },
+    { name: 'Noted' },
+  ]);
+  expect(waiting).toMatchObject([
+    { name: 'Replied to long ago', what: 'phone_call: Offer' },
+    { name: 'Noted', what: 'email_sent: Offer' },
   ]);
 });
 

@@ -1,29 +1,11 @@
 import { backend, main, query, required, wholeNumber } from '../_shared/cli.mjs';
+import { companyOf, dateOf, isOnlyFound, PAGE_SIZE, pathOf, tellOfPeople } from './people.mjs';
 
 const IDENTIFIERS = { email: 'email', linkedin: 'linkedin_url', phone: 'phone', domain: 'domain' };
 const EVENTS = [
   ...['email_sent', 'email_received', 'meeting_held', 'phone_call'],
   ...['linkedin_message_sent', 'note', 'other'],
 ];
-
-const PAGE_SIZE = 100;
-const DAY_MS = 24 * 60 * 60 * 1000;
-const NEWS_DAYS = 3;
-const NEWS = 8;
-const AT_ONCE = 10;
-const MOST_WORDS = 300;
-/** What people do towards the user: an answer, a booked meeting, an accepted invitation. */
-const FROM_THEM = /_(received|replied|accepted|booked)$|^meeting_scheduled$/;
-/** What the user or a campaign does, and what comes of it by itself. */
-const OUR_OWN = /_sent$|^email_opened$|^lead_/;
-/** Stands for what happened last with somebody of whom the backend can't tell it now. */
-const NOT_READABLE = 'not_readable';
-/** How accounts come in without the user's doing, and how long that may take. */
-const BROUGHT_IN = [
-  ...['tindral', 'web_discovery', 'auto_extracted'],
-  ...['linkedin_import', 'csv_import'],
-];
-const BROUGHT_IN_MS = 5_000;
 
 await main({
   list: {
@@ -129,9 +111,10 @@ await main({
       const event_type = options.event ?? 'note';
       if (!EVENTS.includes(event_type))
         throw new Error(`--event must be one of ${EVENTS.join(', ')}.`);
-      const when = options.when ? localDay(options.when) : new Date();
+      const day = options.when && localDay(options.when);
       const notes = required(options, 'notes');
       const account = await backend('GET', pathOf(options));
+      const when = day ? await afterAllOf(day, options) : new Date();
       await recordEvent({
         event_type,
         entity_id,
@@ -149,24 +132,11 @@ await main({
     async run(options) {
       const quiet = wholeNumber(options, 'days', 14, 3650);
       const limit = wholeNumber(options, 'limit', 5, PAGE_SIZE);
-      const [people, datasets] = await Promise.all([
-        everybody(),
+      const [told, { datasets }] = await Promise.all([
+        tellOfPeople(quiet, limit),
         backend('GET', '/lead-tables-v2/datasets?limit=3'),
       ]);
-      const known = people
-        .filter(wasInTouch)
-        .sort((a, b) => Date.parse(a.last_activity_at) - Date.parse(b.last_activity_at));
-      const news = await newsOf(known.filter(isNew).toReversed());
-      const waiting = known.filter((person) => daysSince(person) >= quiet);
-      return {
-        result: {
-          date: new Date().toDateString(),
-          ...news,
-          waiting: await Promise.all(waiting.slice(0, limit).map(contactWith)),
-          waiting_total: waiting.length,
-          datasets: datasets.datasets,
-        },
-      };
+      return { result: { date: new Date().toDateString(), ...told, datasets } };
     },
   },
 });
@@ -174,10 +144,6 @@ await main({
 function recordEvent(event) {
   const whole = { source_system: 'manual', identifiers: [], ...event };
   return backend('POST', '/accounts/events/batch', { events: [whole] });
-}
-
-function pathOf(options) {
-  return `/accounts/entities/${encodeURIComponent(required(options, 'id'))}`;
 }
 
 function split(name) {
@@ -212,104 +178,28 @@ function localDay(text) {
   return noon < now ? noon : now;
 }
 
-/** The day on the user's own calendar. */
-function dateOf(time) {
-  return time && new Date(time).toLocaleDateString('en-CA');
-}
-
-async function everybody() {
-  const found = [];
-  for (let page = 1; ; page++) {
-    const path = `/accounts/entities${query({ type: 'person', page, limit: PAGE_SIZE })}`;
-    const { entities = [] } = await backend('GET', path);
-    found.push(...entities);
-    if (entities.length < PAGE_SIZE) return found;
-  }
-}
-
-/** Being found or imported is no contact: only what came after it is. */
-function wasInTouch({ source_type, first_seen_at, last_activity_at }) {
-  if (!last_activity_at) return false;
-  const later = Date.parse(last_activity_at) - Date.parse(first_seen_at ?? last_activity_at);
-  return !BROUGHT_IN.includes(source_type) || later > BROUGHT_IN_MS;
-}
-
-function daysSince({ last_activity_at }) {
-  return Math.floor((Date.now() - Date.parse(last_activity_at)) / DAY_MS);
-}
-
-function isNew(one) {
-  return daysSince(one) <= NEWS_DAYS;
-}
-
-/**
- * What moved with these people. Everybody who did something towards the user stands first, however much
- * was sent to others since; then some of those who may have.
- */
-async function newsOf(people) {
-  const found = [];
-  for (let start = 0; start < people.length; start += AT_ONCE)
-    found.push(...(await Promise.all(people.slice(start, start + AT_ONCE).map(latestNews))));
-  const news = found.filter(Boolean);
-  const answered = news.filter((one) => one.from_them);
-  const unreadable = news.filter(({ what }) => what === NOT_READABLE);
-  const others = news.filter((one) => !answered.includes(one) && !unreadable.includes(one));
-  return {
-    news: [...answered, ...unreadable.slice(0, NEWS), ...others.slice(0, NEWS)],
-    not_readable_total: unreadable.length,
-  };
-}
-
-async function latestNews(person) {
-  const activities = (await timelineOf(person, 20)).filter(({ occurred_at }) =>
-    isNew({ last_activity_at: occurred_at }),
-  );
-  const theirs = activities.findIndex((one) => FROM_THEM.test(one.activity_type));
-  if (theirs < 0) {
-    const other = activities.find((one) => !OUR_OWN.test(one.activity_type));
-    return other && contact(person, other);
-  }
-  // A campaign's mail is no reply to them.
-  const written_back = activities
-    .slice(0, theirs)
-    .some((one) => /_sent$/.test(one.activity_type) && one.source_type !== 'campaign');
-  return { ...contact(person, activities[theirs]), from_them: true, written_back };
-}
-
-async function contactWith(person) {
-  const [latest] = await timelineOf(person, 1);
-  return contact(person, latest);
-}
-
-async function timelineOf(person, limit) {
-  const path = `${pathOf(person)}/timeline?limit=${limit}`;
-  const { activities = [] } = await backend('GET', path).catch(() => ({
-    activities: [{ activity_type: NOT_READABLE, occurred_at: person.last_activity_at }],
-  }));
-  return activities;
-}
-
-function contact({ display_name, attributes, last_activity_at }, activity = {}) {
-  const { activity_type, activity_data, occurred_at } = activity;
-  const about = [activity_data?.subject, activity_data?.notes].filter(Boolean).join(' – ');
-  return {
-    name: display_name,
-    company: attributes?.company,
-    last_contact: dateOf(occurred_at ?? last_activity_at),
-    what: [activity_type, about.slice(0, MOST_WORDS)].filter(Boolean).join(': '),
-  };
+/** What is logged for a day comes after all that is known of it: a reply after what it replies to. */
+async function afterAllOf(day, options) {
+  const { activities = [] } = await backend('GET', `${pathOf(options)}/timeline?limit=20`);
+  const latest = activities.find(({ occurred_at }) => dateOf(occurred_at) === dateOf(day));
+  return new Date(Math.max(+day, latest ? Date.parse(latest.occurred_at) + 1 : 0));
 }
 
 /** What the agent needs to choose an account; `show` tells the rest. */
 function brief({ entities = [], total_count }) {
   return {
-    accounts: entities.map(({ id, display_name, entity_type, identifiers, ...account }) => ({
-      id,
-      name: display_name,
-      type: entity_type,
-      contact: (identifiers?.find((one) => one.is_primary) ?? identifiers?.[0])?.identifier_value,
-      last_activity: dateOf(account.last_activity_at),
-    })),
+    accounts: entities.map((account) => {
+      const { id, display_name, entity_type, identifiers, last_activity_at } = account;
+      return {
+        id,
+        name: display_name,
+        type: entity_type,
+        company: companyOf(account),
+        contact: (identifiers?.find((one) => one.is_primary) ?? identifiers?.[0])?.identifier_value,
+        last_activity: dateOf(last_activity_at),
+        ...(isOnlyFound(account) && { only_found_by_search: true }),
+      };
+    }),
     total: total_count ?? entities.length,
   };
 }

@@ -20,10 +20,7 @@ export function answerOverview(words: string): Step | undefined {
 }
 
 const DAY: readonly [RegExp, string][] = [
-  [
-    /\bwho (has |have )?(answered|replied)\b/i,
-    'Whoever answered in the last three days stands first:',
-  ],
+  [/\bwho (has |have )?(answered|replied)\b/i, 'Whoever answered stands first:'],
   [/\bmy latest emails\b/i, "A script can't read your mail. What your accounts know of it:"],
   [
     /\b(completed|got done) today\b/i,

@@ -137,7 +137,7 @@ interface Routine {
 interface Contact {
   name: string;
   company?: string;
-  last_contact: string;
+  date: string;
   /** Such as "email_received: Re: Your offer". */
   what: string;
   /** Whether they did something towards the user, and whether the user has replied to that. */
@@ -171,8 +171,8 @@ function showCampaigns(campaigns: Record<string, unknown>[]): string {
 }
 
 function showBriefing({ news = [], waiting = [], datasets = [] }: Answer): string {
-  const contact = ({ name, company, last_contact }: Contact) =>
-    `- **${name}**${company ? `, ${company}` : ''} · ${dayAndMonth(last_contact)}`;
+  const contact = ({ name, company, date }: Contact) =>
+    `- **${name}**${company ? `, ${company}` : ''} · ${dayAndMonth(date)}`;
   const event = (one: Contact) => {
     const [type = '', ...about] = one.what.split(/(?=:)/);
     return `${contact(one)} · ${heading(type)}${about.join('').replace(/\s+/g, ' ')}`;

@@ -137,13 +137,24 @@ test('single people are taken into a campaign, with all that its message says of
   const { id } = (await run(CAMPAIGNS, 'draft', '--name', 'Three', ...message)).result;
   const enroll = (address: string, ...more: string[]) =>
     run(CAMPAIGNS, 'enroll-person', '--id', id, '--address', address, ...more);
-  const ada = ['--name', 'Ada Moreau', '--company', 'Oakline', '--fields', 'city=Berlin'];
+  const city = 'Berlin; the growth there = a lot';
+  const ada = ['--name', 'Ada Moreau', '--company', 'Oakline'];
+  ada.push('--fields', `city=${city}; company=Oakline;`);
   await expect(enroll('Ada')).rejects.toThrow('needs e-mail addresses');
   await expect(enroll('ada@example.com', ...ada.slice(0, 4))).rejects.toThrow("--fields 'city=…'");
+  await expect(enroll('ada@example.com; bob@example.com', ...ada)).rejects.toThrow('one for each');
+  for (const [value, why] of [
+    ['Hi {{first_name}}', 'without merge fields'],
+    ['[Your Company]', 'Write what belongs there'],
+    ['Berlin; plan=Pro', 'no {{plan}}'],
+  ]) {
+    const fields = ['--fields', `city=${value}`];
+    await expect(enroll('ada@example.com', ...ada.slice(0, 4), ...fields)).rejects.toThrow(why);
+  }
   await enroll('ada@example.com', ...ada);
   await expect(enroll('ada@example.com', ...ada)).rejects.toThrow('in this campaign already');
   expect((await run(CAMPAIGNS, 'show', '--id', id)).result.recipients).toMatchObject([
-    { name: 'Ada Moreau', company: 'Oakline', metadata: { city: 'Berlin' } },
+    { name: 'Ada Moreau', company: 'Oakline', metadata: { city } },
   ]);
   await run(CAMPAIGNS, 'start', '--id', id, '--people', '1');
   await expect(enroll('bob@example.com', ...ada)).rejects.toThrow('Pause it');
@@ -172,6 +183,52 @@ test.each([
   );
   expect(outcome).toContain(said);
   expect(changed).toEqual(changes);
+});
+
+test.each([
+  ['We do **great** work', 'Markdown'],
+  ['- **{{company}}:** grows', 'Markdown'],
+  ['## Why now', 'Markdown'],
+  ['[Sign up](https://a.example/b?c=d)', 'link as its address'],
+  ['[Book]({{link}})', 'link as its address'],
+  ['[Your Name]', 'Write what belongs there'],
+  ['Hi [First Name],', 'Write what belongs there'],
+  ['An idea for [Company]', 'Write what belongs there'],
+  ['Book here: [Calendly link]', 'Write what belongs there'],
+  ['[Ihre Telefonnummer]', 'Write what belongs there'],
+])('"%s" goes out in no subject and no message', async (text, why) => {
+  const draft = (subject: string, message: string) =>
+    run(CAMPAIGNS, 'draft', '--name', 'Try', '--subject', subject, '--message', message);
+  await expect(draft(text, 'Hello')).rejects.toThrow(why);
+  await expect(draft('Hello', `Hello\n\n${text}\nBye`)).rejects.toThrow(why);
+});
+
+test('what people write by hand in plain text is taken as it is', async () => {
+  const lines = [
+    ...[
+      'Re: [Project X] offer',
+      '[Save the Date] Sommerfest',
+      '[Ihre Einladung] Messe',
+      '#1, # of',
+    ],
+    ...['2 * 3 * 4, 2**3**4 and 2 ** 3 ** 4', '99 €** und 50 €**, sonst 120 €**', '**zzgl. MwSt.'],
+    ...['**ab 10 Stück', '*** SALE ***', '## Sale ##', '**** **** **** 1234', 'Das ist *wichtig*'],
+    ...[
+      'snake_case, __init__',
+      'Name: ______',
+      '- Preis',
+      '* Termin',
+      '1. eins',
+      '[x] done',
+      '---',
+    ],
+    ...['see [1] (S. 3), [1](S. 3)', '[1] https://a.example/x_(y)', '[Link] https://a.example'],
+    ...['"[your company] is great"', '[Enter]', 'Kolleg*innen', '+49 (0)30 / 123-45', '--', 'Maya'],
+  ];
+  for (const message of [lines.join('\n'), lines.join('\n\n')]) {
+    const text = ['--subject', lines[0]!, '--message', message];
+    expect((await run(CAMPAIGNS, 'draft', '--name', 'Try', ...text)).result.status).toBe('draft');
+  }
 });
 
 test('a draft whose time zone could not be set is there all the same, and is not made twice', async () => {

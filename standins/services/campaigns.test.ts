@@ -56,6 +56,32 @@ test('people of a dataset are enrolled once, and each gets the message with thei
   expect(page).toMatch(/on the campaign’s schedule (Mon|Tue|Wed|Thu|Fri), /);
 });
 
+test('who is typed in is called by the last name given, which alone is no whole name', async () => {
+  const id = await newCampaign({ email_body: '<p>Dear Ms {{last_name}}!</p>' });
+  const path = `/campaigns/${id}/recipients`;
+  const add = (email: string, last_name: string, name?: string) =>
+    call('POST', path, { email, name, metadata: { last_name } });
+  await add('a@x.example', 'Byron');
+  await add('b@x.example', 'Byron', 'Byron');
+  await add('c@x.example', 'van der Berg', 'van der Berg');
+  await add('d@x.example', 'van der Berg', 'Ida van der Berg');
+  const { id: mended } = await add('e@x.example', 'van der Berg');
+  const person = await call('PATCH', `${path}/${mended}`, { metadata: { first_name: 'Ida' } });
+  expect(person.name).toBe('Ida van der Berg');
+  await call('POST', `/campaigns/${id}/execute`, {});
+  const said = async (who: string) => {
+    const page = await mailbox(`/${idsIn(await mailbox(`?to=${who}@x.example`))[0]}`);
+    return /Dear Ms (.*?)!/.exec(page)?.[1];
+  };
+  expect(await Promise.all([...'abcde'].map(said))).toEqual([
+    'Byron',
+    'Byron',
+    'van der Berg',
+    'van der Berg',
+    'van der Berg',
+  ]);
+});
+
 test('what a recipient opens and answers stands on their account', async () => {
   const id = await newCampaign();
   const path = `/campaigns/${id}/recipients`;

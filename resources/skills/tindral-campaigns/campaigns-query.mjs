@@ -8,6 +8,7 @@ import {
   tableOf,
   wholeNumber,
 } from '../_shared/cli.mjs';
+import { refuseMarked } from './plain-text.mjs';
 
 /** How each channel reaches people: the merge field, the option for its column, and how it looks. */
 const CHANNELS = {
@@ -143,13 +144,19 @@ await main({
     async run(options) {
       const path = pathOf(options);
       const address = required(options, 'address');
-      const metadata = readPairs(options.fields, '--fields takes pairs such as city=Berlin.');
       const campaign = await backend('GET', path);
       refuseRunning(campaign);
       const { field, what, looks } = CHANNELS[campaign.channel];
-      if (!looks.test(address))
-        throw new Error(`Nobody was enrolled. This campaign needs ${what}: "${address}" is none.`);
-      const open = (await readMessage(campaign)).filter(
+      if (!looks.test(address) || /[\s,;]/.test(address))
+        throw new Error(
+          `Nobody was enrolled. This campaign needs ${what}, one for each person: "${address}" isn't one.`,
+        );
+      const fields = await readMessage(campaign);
+      const hint = '--fields takes pairs such as city=Berlin.';
+      const metadata = readPairs(options.fields, hint, fields);
+      const { name, company, title } = options;
+      for (const value of [name, company, title, ...Object.values(metadata)]) refuseRaw(value);
+      const open = fields.filter(
         (name) =>
           name !== 'sender_name' && name !== field && !metadata[name] && !options[ABOUT[name]],
       );
@@ -163,7 +170,6 @@ await main({
           `Nobody was enrolled. Say what the message's fields are for this person: ${ways.join(', ')}.`,
         );
       }
-      const { name, company, title } = options;
       await backend('POST', `${path}/recipients`, {
         [field]: address,
         name,
@@ -257,6 +263,8 @@ async function readMessage({ channel, email_subject, email_body, email_template_
     throw new Error(
       `"${unclear}" would be sent as it stands. A merge field is one word in double braces, such as {{first_name}}.`,
     );
+  // Each paragraph of an e-mail is a line of its own.
+  refuseMarked(text.replace(/<\/?(?:p|br|div|li|h\d)\b[^>]*>/gi, '\n').replace(/<[^>]*>/g, ''));
   return [...new Set(fields)];
 }
 
@@ -300,16 +308,34 @@ function readHours(text) {
   return { send_window_start, send_window_end };
 }
 
-/** `first_name=Name; company=Company` */
-function readPairs(text = '', hint) {
-  const pairs = text.split(';').filter((pair) => pair.trim());
+/**
+ * `first_name=Name; company=Company`. A value may have a semicolon in it: a pair begins only where one
+ * of the fields does.
+ */
+function readPairs(text = '', hint, fields = ['\\w+']) {
+  const next = new RegExp(`;(?=[\\s{]*(?:${fields.join('|')})[\\s}]*=|\\s*$)`);
+  const pairs = text.split(next).filter((pair) => pair.trim());
   return Object.fromEntries(
     pairs.map((pair) => {
-      const [field, ...column] = pair.split('=');
-      if (!column.length) throw new Error(hint);
-      return [field.trim().replace(/^\{\{\s*|\s*\}\}$/g, ''), column.join('=').trim()];
+      const [, field, value] = /^[\s{]*(\w+)[\s}]*=(.*)$/s.exec(pair) ?? [];
+      if (!field) throw new Error(hint);
+      return [field, value.trim()];
     }),
   );
+}
+
+/** What a merge field says for somebody is put into the message as it stands. */
+function refuseRaw(value = '') {
+  if (/\{\{|\{\w+\}/.test(value))
+    throw new Error(
+      `Nobody was enrolled. "${value}" would be sent as it stands: write the words themselves, without merge fields.`,
+    );
+  const [, stray] = /;\s*(\w+)=/.exec(value) ?? [];
+  if (stray)
+    throw new Error(
+      `Nobody was enrolled. The message has no {{${stray}}}: leave it out, or, if "${stray}=" belongs to the text, put it in words.`,
+    );
+  refuseMarked(value);
 }
 
 /** Plain text as an e-mail's HTML. */

@@ -39,8 +39,10 @@ export const campaignRecipientRoutes: BackendRoute[] = [
       if (isEnrolled(campaign, address)) {
         throw new Refusal(409, `${address} is in this campaign already.`);
       }
-      const person = newRecipient({ email, name, company, title, linkedin_url });
-      learn(person, texts(metadata));
+      const values = texts(metadata);
+      const { last_name } = values;
+      const person = newRecipient({ email, name, last_name, company, title, linkedin_url });
+      learn(person, values);
       campaign.recipients.push(person);
       wakeUp(call, campaign);
       return shown(person);

@@ -60,13 +60,15 @@ export function enrolRows(
   return counts;
 }
 
-/** Files have a column for the name, or one for each of its parts. */
+/** Files have a column for the whole name, or one for each of its parts. */
 function namesIn(cells: Record<string, string>) {
   const first_name = cellNamed(cells, /^((first|given)[ _-]?name|vorname)$/i) || undefined;
-  const last_name = cellNamed(cells, /^((last|family)[ _-]?name|surname|nachname)$/i) || undefined;
-  const whole = cellNamed(cells, /^(full[ _-]?)?name$/i);
-  const name = whole || [first_name, last_name].filter(Boolean).join(' ') || undefined;
-  return { name, first_name, last_name };
+  const last_name =
+    cellNamed(cells, /^((last|family)[ _-]?name|surname|nachname|familienname)$/i) || undefined;
+  const name = cellNamed(cells, /^(full[ _-]?)?name$/i) || undefined;
+  // Beside a first name, "Name" may well be the last one.
+  const isLast = first_name && !last_name && name && !`${name} `.includes(`${first_name} `);
+  return isLast ? { first_name, last_name: name } : { name, first_name, last_name };
 }
 
 export function newRecipient(about: Partial<Recipient>): Recipient {

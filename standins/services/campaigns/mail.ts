@@ -166,7 +166,7 @@ function accountOf(accounts: AccountBook, person: Recipient): Account {
     return known;
   }
   const attributes = { ...(company && { company }), ...(title && { title }) };
-  const display_name = name || addresses[0]!.value;
+  const display_name = name || last_name || addresses[0]!.value;
   const names = { display_name, first_name, last_name };
   return accounts.bringIn({ entity_type: 'person', ...names, attributes, addresses }).account;
 }

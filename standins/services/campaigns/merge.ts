@@ -29,7 +29,7 @@ export function valueFor(person: Recipient, name: string, sender: string): strin
     case 'last_name':
       // A column with the whole name may stand for it.
       return given && given === person.name
-        ? person.last_name || given.split(/\s+/).slice(1).join(' ')
+        ? person.last_name || given.split(/\s+/).slice(1).join(' ') || given
         : given || '';
     case 'sender_name':
       return sender;
@@ -49,9 +49,11 @@ export function valueFor(person: Recipient, name: string, sender: string): strin
 /** Takes over values for merge fields; some are facts about the person as well. */
 export function learn(person: Recipient, values: Record<string, string>): void {
   person.metadata = { ...person.metadata, ...values };
-  // Both may come from one column with the whole name.
-  const names = new Set([values.first_name, values.last_name].filter(Boolean));
-  person.name ||= values.name || [...names].join(' ');
+  const first = person.first_name || person.metadata.first_name;
+  const last = person.last_name || person.metadata.last_name;
+  person.name ||= values.name;
+  // Both may come from one column with the whole name. A last name alone is no whole one.
+  if (first) person.name ||= [...new Set([first, last])].filter(Boolean).join(' ');
   person.company ||= values.company;
   person.title ||= values.title || values.job_title;
   person.email ||= values.email;

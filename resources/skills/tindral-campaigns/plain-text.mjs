@@ -1,0 +1,36 @@
+// What a message would show with its signs, though its writer meant something else by them. People
+// write dashes, stars, hashes and brackets by hand as well: only what can't be meant so is named.
+
+const PLAIN = 'Messages are plain text: leave the signs of Markdown out.';
+const PLACEHOLDER =
+  "Write what belongs there, or leave it out. The user's own name is {{sender_name}}, the recipient's {{first_name}}.";
+
+const MARKED = [
+  // [Sign up](https://example.com)
+  [
+    /\[[^\]\n]+\]\((?:https?:|mailto:|tel:|tindral:|www\.|#\)|\{\{|[\w-]+\.[a-z]{2,})[^)\s]*\)?/i,
+    'Messages are plain text: write a link as its address.',
+  ],
+  // **bold**, but not 2 ** 3 ** 4, nor the stars of footnotes
+  [/(?<![^\s("'„“])\*\*(?=[^\s*])[^*\n]*[^\s*]\*\*(?![\w*])/, PLAIN],
+  // ## Heading, but not ## Sale ##
+  [/^#{2,6} .*[^#\s]\s*$/m, PLAIN],
+  // [Your Name], [insert date], [Calendar link], but not [Link] https://example.com
+  [
+    /\[(?:(?:[\p{L}'’]+ ){0,3}name|vorname|nachname|firmenname|insert [^\]\n]+|[^\]\n]+ einfügen|(?:(?:calendar|calendly|booking|meeting) )?link)\](?!:?\s*<?(?:https?:|www\.))/iu,
+    PLACEHOLDER,
+  ],
+  // [Your Company]; in small letters it may be a remark within a quotation
+  [
+    /\[(?:(?:Your|Ihre?|Deine?) (?:[\p{L}-]+ ){0,2}(?:Title|Position|Role|Company|Phone|Number|E-?[Mm]ail|Address|Website|Link|Signature|Information|Firma|Unternehmen|Telefonnummer|Adresse)|Company|Firma|Unternehmen)\]/u,
+    PLACEHOLDER,
+  ],
+];
+
+/** Fails for Markdown and for placeholders that nobody has filled. */
+export function refuseMarked(text) {
+  for (const [pattern, advice] of MARKED) {
+    const [found] = pattern.exec(text) ?? [];
+    if (found) throw new Error(`"${found.trim()}" would be sent as it stands. ${advice}`);
+  }
+}

@@ -263,13 +263,12 @@ async function readMessage({ channel, email_subject, email_body, email_template_
     throw new Error(
       `"${unclear}" would be sent as it stands. A merge field is one word in double braces, such as {{first_name}}.`,
     );
-  // Each paragraph of an e-mail is a line of its own.
-  refuseMarked(text.replace(/<\/?(?:p|br|div|li|h\d)\b[^>]*>/gi, '\n').replace(/<[^>]*>/g, ''));
   return [...new Set(fields)];
 }
 
-/** `{{ first_name }}` is plainly meant as a field. */
+/** What the agent writes. `{{ first_name }}` is plainly meant as a field. */
 function tidy(text) {
+  refuseMarked(text);
   return text.replace(/\{\{\s*(\w+)\s*\}\}/g, '{{$1}}');
 }
 

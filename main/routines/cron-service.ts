@@ -91,9 +91,8 @@ export class CronService {
   private renewPrompts(): void {
     for (const { id, author, prompt } of this.deps.listSkills()) {
       if (author !== 'tindral') continue;
-      // Only what was made from the skill has its prompt from there.
       for (const routine of this.routinesOf(id))
-        if (routine.isBuiltIn && routine.prompt !== prompt)
+        if (!routine.hasOwnPrompt && routine.prompt !== prompt)
           this.deps.store.change(routine.id, { prompt });
     }
   }
@@ -122,7 +121,11 @@ export class CronService {
   }
 
   createRoutine(config: NewRoutine): Routine {
-    return this.add('custom', config, false);
+    const { skillId, prompt } = config;
+    const isFromSkill = this.deps
+      .listSkills()
+      .some((skill) => skill.id === skillId && skill.prompt === prompt);
+    return this.add('custom', config, false, !isFromSkill);
   }
 
   /** Nothing when the sentence names no time that there is. */
@@ -147,7 +150,9 @@ export class CronService {
     const changes = routineChanges.parse(isFixed ? { enabled } : { ...updates, enabled, schedule });
     const isDueAnew = (enabled && !routine.enabled) || (!isFixed && updates.schedule);
     const dueSince = isDueAnew ? new Date() : routine.dueSince;
-    const updated = store.asked(() => store.change(id, { ...changes, dueSince }));
+    const { prompt = routine.prompt } = changes;
+    const hasOwnPrompt = routine.hasOwnPrompt || prompt !== routine.prompt;
+    const updated = store.asked(() => store.change(id, { ...changes, dueSince, hasOwnPrompt }));
     void jobs.syncRoutineToGateway(id);
     if (updated) send('cron:routine-updated', updated);
     return updated;
@@ -168,7 +173,7 @@ export class CronService {
     return this.deps.store.list().filter((routine) => routine.skillId === skillId);
   }
 
-  private add(kind: string, config: NewRoutine, isBuiltIn: boolean): Routine {
+  private add(kind: string, config: NewRoutine, isBuiltIn: boolean, hasOwnPrompt = false): Routine {
     const { store, jobs, send } = this.deps;
     const created = {
       id: `${kind}-${crypto.randomUUID()}`,
@@ -176,6 +181,7 @@ export class CronService {
       lastRun: null,
       createdAt: new Date(),
       isBuiltIn,
+      hasOwnPrompt,
       runCount: 0,
     };
     const routine = store.asked(() => store.add(created));

@@ -118,13 +118,22 @@ test('a built-in skill that an update has changed runs as it is now, a prompt of
   const { connect, service, store } = await launch(gateway);
   const { id } = service.createRoutineFromSkill(briefing)!;
   store.change(id, { prompt: 'Run a program that is gone.' });
-  const own = { name: 'Mine', prompt: 'Only the news.', skillId: 'briefing' };
-  service.createRoutine({ ...own, schedule: { type: 'daily' } });
+  const schedule = { type: 'daily' } as const;
+  const scheduled = { name: 'Scheduled', prompt: briefing.prompt, skillId: 'briefing', schedule };
+  const { id: scheduledId } = service.createRoutine(scheduled);
+  store.change(scheduledId, { prompt: 'Run another that is gone.' });
+  const own = { ...scheduled, name: 'Mine', prompt: 'Only the news.' };
+  service.createRoutine(own);
+  const { id: changedId } = service.createRoutine({ ...scheduled, name: 'Changed' });
+  service.updateRoutine(changedId, { prompt: 'Only the deals.' });
+  service.updateRoutine(changedId, { name: 'Deals' });
   await connect();
   const texts = [...jobs.values()].map(({ payload }) => payload.text);
   expect(texts).toEqual([
     expect.stringContaining(briefing.prompt),
+    expect.stringContaining(briefing.prompt),
     expect.stringContaining(own.prompt),
+    expect.stringContaining('Only the deals.'),
   ]);
 });
 

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -380,7 +381,9 @@ test('a run that fails is told and stays missed; what the agent then brings afte
   const missed = () => sent('cron:missed-routines').length;
 
   client.emit('cron-fired', { jobName, runId: 'cron-1' });
-  client.emit('tool-call', { runId: 'cron-1', tool: 'exec', timestamp: 0 });
+  const begun = once(client, 'run-begun');
+  gateway.say('agent', { runId: 'cron-1', stream: 'lifecycle', data: { phase: 'start' } });
+  await begun;
   service.tellMissed();
   expect(missed()).toBe(0);
   runs.endAll();

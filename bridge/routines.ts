@@ -27,6 +27,8 @@ export interface Routine {
   dueSince?: Date;
   /** Made from a skill that brings its own schedule: only `enabled` can be changed. */
   isBuiltIn: boolean;
+  /** What it does was said for it alone: it stays so when its skill changes. */
+  hasOwnPrompt?: boolean;
   runCount: number;
   /** The skill it runs. Such a routine goes with `syncSkillUnsave`, not with `delete`. */
   skillId?: string;

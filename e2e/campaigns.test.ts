@@ -74,6 +74,7 @@ test('a campaign takes its limit from Settings and its people from a dataset; a 
   await mapColumn('{{first_name}}', 'Name');
   expect(await button('Map all fields to continue').isDisabled()).toBe(true);
   await mapColumn('{{company}}', 'Company');
+  expect(await page.getByLabel('Skip duplicate companies').isChecked()).toBe(true);
   const fault = { kind: 'failure', path: '/api/v1/campaigns/*', error: 'Too many at once.' };
   await user.services.addFault(fault);
   await button('Enroll recipients').click();

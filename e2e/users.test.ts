@@ -248,6 +248,12 @@ test('a sign-in that the backend takes no more ends with its recording, and the 
     await window.api.meetings.recording.showWidget();
   });
   expect(await isRecording()).toBe(true);
+  // While the sign-in service is away, nobody knows whether the sign-in is really over.
+  await services.addFault({ kind: 'server-error', path: '/auth/v1/token' });
+  await services.addFault({ kind: 'unauthorized', path: '/api/v1/users/profile/complete' });
+  expect(await askAs(readAgentEnv())).toBe(401);
+  expect(await isRecording()).toBe(true);
+  await services.clearFaults();
   await services.addFault({ kind: 'unauthorized', path: '/api/v1/users/profile/complete' });
   expect(await askAs(readAgentEnv())).toBe(401);
   await page.getByText('Your session has ended').waitFor();

@@ -2,9 +2,11 @@ import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newFolder } from '../../bridge/shared/folder-fixture';
 import { AccountSync } from './account-sync';
+
+vi.mock('node:fs', { spy: true });
 
 interface Body {
   contacts?: { display_name: string }[];
@@ -149,6 +151,10 @@ test('a damaged log keeps its good lines, one that can’t be written is told as
   userId = null;
   await newSync().saveContacts(people(1));
   expect(statSync(logPath).mode & 0o777).toBe(0o600);
+  vi.mocked(readFileSync).mockImplementationOnce(() => {
+    throw new Error('EIO: the disk can’t be read');
+  });
+  expect(await newSync().saveContacts(people(1, 'R'))).toMatchObject({ saved: 0 });
   writeFileSync(logPath, `${readFileSync(logPath, 'utf8')}{"type":"conta`);
   await newSync().saveContacts(people(1, 'Q'));
   userId = 'ann';

@@ -3,7 +3,7 @@ import type { Skill } from '../../bridge/skills';
 import type { SafeSend } from '../shell/channels';
 import type { GatewayJobs } from './gateway-jobs';
 import { newRoutine, type RoutineStore, routineChanges } from './routine-store';
-import { wasMissedToday } from './schedule';
+import { MAKE_UP_MS, wasMissedToday } from './schedule';
 import { readSentence } from './sentence';
 
 interface CronServiceDeps {
@@ -18,6 +18,7 @@ interface CronServiceDeps {
 /** The user's routines: makes, changes and removes them, and keeps the gateway's jobs in step. */
 export class CronService {
   private isRunning = false;
+  private secondLook: NodeJS.Timeout | undefined;
 
   constructor(private readonly deps: CronServiceDeps) {}
 
@@ -56,9 +57,16 @@ export class CronService {
 
   /**
    * Tells what should have run today and was not heard of: the application was closed, the computer
-   * slept, the agent failed, or the gateway was at it before anybody listened.
+   * slept, the agent failed, or the gateway was at it before anybody listened. What was due just now the
+   * gateway may still make up for: a second look tells whether it did.
    */
   tellMissed(): void {
+    clearTimeout(this.secondLook);
+    this.secondLook = setTimeout(() => this.sendMissed(), MAKE_UP_MS).unref();
+    this.sendMissed();
+  }
+
+  private sendMissed(): void {
     const missed = this.deps.store.list().filter((routine) => wasMissedToday(routine));
     if (missed.length === 0) return;
     console.log('[IPC] Missed routines detected:', missed.map(({ name }) => name).join(', '));
@@ -91,9 +99,8 @@ export class CronService {
   private renewPrompts(): void {
     for (const { id, author, prompt } of this.deps.listSkills()) {
       if (author !== 'tindral') continue;
-      // Only what was made from the skill has its prompt from there.
       for (const routine of this.routinesOf(id))
-        if (routine.isBuiltIn && routine.prompt !== prompt)
+        if (!routine.hasOwnPrompt && routine.prompt !== prompt)
           this.deps.store.change(routine.id, { prompt });
     }
   }
@@ -122,7 +129,11 @@ export class CronService {
   }
 
   createRoutine(config: NewRoutine): Routine {
-    return this.add('custom', config, false);
+    const { skillId, prompt } = config;
+    const isFromSkill = this.deps
+      .listSkills()
+      .some((skill) => skill.id === skillId && skill.prompt === prompt);
+    return this.add('custom', config, false, !isFromSkill);
   }
 
   /** Nothing when the sentence names no time that there is. */
@@ -147,7 +158,9 @@ export class CronService {
     const changes = routineChanges.parse(isFixed ? { enabled } : { ...updates, enabled, schedule });
     const isDueAnew = (enabled && !routine.enabled) || (!isFixed && updates.schedule);
     const dueSince = isDueAnew ? new Date() : routine.dueSince;
-    const updated = store.asked(() => store.change(id, { ...changes, dueSince }));
+    const { prompt = routine.prompt } = changes;
+    const hasOwnPrompt = routine.hasOwnPrompt || prompt !== routine.prompt;
+    const updated = store.asked(() => store.change(id, { ...changes, dueSince, hasOwnPrompt }));
     void jobs.syncRoutineToGateway(id);
     if (updated) send('cron:routine-updated', updated);
     return updated;
@@ -168,7 +181,7 @@ export class CronService {
     return this.deps.store.list().filter((routine) => routine.skillId === skillId);
   }
 
-  private add(kind: string, config: NewRoutine, isBuiltIn: boolean): Routine {
+  private add(kind: string, config: NewRoutine, isBuiltIn: boolean, hasOwnPrompt = false): Routine {
     const { store, jobs, send } = this.deps;
     const created = {
       id: `${kind}-${crypto.randomUUID()}`,
@@ -176,6 +189,7 @@ export class CronService {
       lastRun: null,
       createdAt: new Date(),
       isBuiltIn,
+      hasOwnPrompt,
       runCount: 0,
     };
     const routine = store.asked(() => store.add(created));

@@ -25,6 +25,8 @@ export function followRuns(client: GatewayEmitter, { store, runs, deliver }: Lis
     if (routine) runs.start(routine, runId);
   });
 
+  client.on('run-begun', (runId) => runs.hear(runId));
+
   client.on('message', (event) => {
     const { type, runId = '', content } = event;
     if (type === 'progress') return runs.hear(runId);

@@ -49,6 +49,7 @@ const storedRoutine = fields.extend({
   createdAt: time.catch(() => new Date()),
   dueSince: time.optional().catch(undefined),
   isBuiltIn: z.boolean().optional().catch(undefined),
+  hasOwnPrompt: z.boolean().optional().catch(undefined),
   runCount: z.number().transform(Math.floor).catch(0),
   gatewayJobId: z.string().min(1).optional().catch(undefined),
 });

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -118,13 +119,22 @@ test('a built-in skill that an update has changed runs as it is now, a prompt of
   const { connect, service, store } = await launch(gateway);
   const { id } = service.createRoutineFromSkill(briefing)!;
   store.change(id, { prompt: 'Run a program that is gone.' });
-  const own = { name: 'Mine', prompt: 'Only the news.', skillId: 'briefing' };
-  service.createRoutine({ ...own, schedule: { type: 'daily' } });
+  const schedule = { type: 'daily' } as const;
+  const scheduled = { name: 'Scheduled', prompt: briefing.prompt, skillId: 'briefing', schedule };
+  const { id: scheduledId } = service.createRoutine(scheduled);
+  store.change(scheduledId, { prompt: 'Run another that is gone.' });
+  const own = { ...scheduled, name: 'Mine', prompt: 'Only the news.' };
+  service.createRoutine(own);
+  const { id: changedId } = service.createRoutine({ ...scheduled, name: 'Changed' });
+  service.updateRoutine(changedId, { prompt: 'Only the deals.' });
+  service.updateRoutine(changedId, { name: 'Deals' });
   await connect();
   const texts = [...jobs.values()].map(({ payload }) => payload.text);
   expect(texts).toEqual([
     expect.stringContaining(briefing.prompt),
+    expect.stringContaining(briefing.prompt),
     expect.stringContaining(own.prompt),
+    expect.stringContaining('Only the deals.'),
   ]);
 });
 
@@ -254,8 +264,12 @@ test('output alone is enough to know of a run; a failed one is told as failed', 
   }
 });
 
-test('what ran while nobody listened is told as missed with the next connection', async () => {
-  vi.setSystemTime(new Date(2026, 2, 6, 7));
+test('what ran while nobody listened is told as missed once the gateway won’t make up for it', async () => {
+  vi.useFakeTimers({
+    now: new Date(2026, 2, 6, 7),
+    toFake: ['Date', 'setTimeout', 'clearTimeout'],
+    shouldAdvanceTime: true,
+  });
   onTestFinished(() => void vi.useRealTimers());
   const { gateway } = await startGateway();
   const { connect, client, service, sent } = await launch(gateway);
@@ -265,6 +279,8 @@ test('what ran while nobody listened is told as missed with the next connection'
   vi.setSystemTime(new Date(2026, 2, 6, 8, 1));
   expect(sent('cron:missed-routines')).toEqual([]);
   await connect();
+  expect(sent('cron:missed-routines')).toEqual([]);
+  vi.advanceTimersByTime(5 * 60_000);
   expect(sent('cron:missed-routines')).toMatchObject([{ routines: [{ name: briefing.name }] }]);
 });
 
@@ -360,12 +376,14 @@ test('a run that fails is told and stays missed; what the agent then brings afte
   const { connect, client, service, store, runs, sent, notify } = await launch(gateway);
   await connect();
   const { id } = service.createRoutineFromSkill(briefing)!;
-  vi.setSystemTime(new Date(2026, 2, 6, 8, 1));
+  vi.setSystemTime(new Date(2026, 2, 6, 8, 5));
   const jobName = 'Tindral Routine: Morning Briefing';
   const missed = () => sent('cron:missed-routines').length;
 
   client.emit('cron-fired', { jobName, runId: 'cron-1' });
-  client.emit('tool-call', { runId: 'cron-1', tool: 'exec', timestamp: 0 });
+  const begun = once(client, 'run-begun');
+  gateway.say('agent', { runId: 'cron-1', stream: 'lifecycle', data: { phase: 'start' } });
+  await begun;
   service.tellMissed();
   expect(missed()).toBe(0);
   runs.endAll();

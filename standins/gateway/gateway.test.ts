@@ -140,7 +140,7 @@ test('runs a cron job on its minute in session main and hands its answer over', 
       payload: { kind: 'systemEvent', text: `[SCHEDULED:r1] ${text}` },
     });
   const { id } = (await job('30 9 * * 1-5', 'hello')) as { id: string };
-  await job('31 9 * * *', 'later');
+  await job('30 9 * * *', 'next');
   await expect(job('61 9 * * *', 'never')).rejects.toThrow('no cron field');
 
   const fired = await client.until(({ event }) => event === 'cron.fired');
@@ -148,6 +148,10 @@ test('runs a cron job on its minute in session main and hands its answer over', 
   const preview = await client.until(({ event }) => event === 'heartbeat');
   expect(preview.payload).toMatchObject({ status: 'skipped', runId: fired.payload?.runId });
   expect(preview.payload?.preview).toMatch(/^\[SCHEDULED:r1\] ./);
+  // One that waits for another has not begun.
+  await client.until(({ payload }) => payload?.jobName === 'Tindral Routine: next');
+  const steps = client.frames.filter(({ event }) => event === 'cron.fired' || event === 'chat');
+  expect(steps.map(({ event }) => event).slice(0, 3)).toEqual(['cron.fired', 'chat', 'cron.fired']);
   expect(JSON.parse(readFileSync(join(stateDir, 'cron/jobs.json'), 'utf8'))).toHaveLength(2);
 });
 

@@ -24,6 +24,8 @@ export interface GatewayEventMap {
   error: [Error];
   /** Somebody listens at the gateway's port, but lets a new connection wait in vain. */
   hung: [];
+  /** The agent is at a run, though it may not say anything for a while. */
+  'run-begun': [runId: string];
   message: [AgentMessageEvent];
   'tool-call': [ToolCallEvent];
   'browser-action': [BrowserActionEvent];
@@ -164,6 +166,7 @@ export class GatewayEvents {
   private handleStart(runId: string): void {
     this.runOf(runId).tools.startAgain();
     this.goOn(runId);
+    this.client.emit('run-begun', runId);
   }
 
   /** A run that failed may be tried again, say with another model, and then has a result to give. */

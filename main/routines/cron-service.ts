@@ -3,7 +3,7 @@ import type { Skill } from '../../bridge/skills';
 import type { SafeSend } from '../shell/channels';
 import type { GatewayJobs } from './gateway-jobs';
 import { newRoutine, type RoutineStore, routineChanges } from './routine-store';
-import { MAKE_UP_MS, wasMissedToday } from './schedule';
+import { wasMissedToday } from './schedule';
 import { readSentence } from './sentence';
 
 interface CronServiceDeps {
@@ -18,7 +18,6 @@ interface CronServiceDeps {
 /** The user's routines: makes, changes and removes them, and keeps the gateway's jobs in step. */
 export class CronService {
   private isRunning = false;
-  private secondLook: NodeJS.Timeout | undefined;
 
   constructor(private readonly deps: CronServiceDeps) {}
 
@@ -57,16 +56,9 @@ export class CronService {
 
   /**
    * Tells what should have run today and was not heard of: the application was closed, the computer
-   * slept, the agent failed, or the gateway was at it before anybody listened. What was due just now the
-   * gateway may still make up for: a second look tells whether it did.
+   * slept, the agent failed, or the gateway was at it before anybody listened.
    */
   tellMissed(): void {
-    clearTimeout(this.secondLook);
-    this.secondLook = setTimeout(() => this.sendMissed(), MAKE_UP_MS).unref();
-    this.sendMissed();
-  }
-
-  private sendMissed(): void {
     const missed = this.deps.store.list().filter((routine) => wasMissedToday(routine));
     if (missed.length === 0) return;
     console.log('[IPC] Missed routines detected:', missed.map(({ name }) => name).join(', '));

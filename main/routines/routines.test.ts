@@ -264,12 +264,8 @@ test('output alone is enough to know of a run; a failed one is told as failed', 
   }
 });
 
-test('what ran while nobody listened is told as missed once the gateway won’t make up for it', async () => {
-  vi.useFakeTimers({
-    now: new Date(2026, 2, 6, 7),
-    toFake: ['Date', 'setTimeout', 'clearTimeout'],
-    shouldAdvanceTime: true,
-  });
+test('what ran while nobody listened is told as missed with the next connection', async () => {
+  vi.setSystemTime(new Date(2026, 2, 6, 7));
   onTestFinished(() => void vi.useRealTimers());
   const { gateway } = await startGateway();
   const { connect, client, service, sent } = await launch(gateway);
@@ -279,8 +275,6 @@ test('what ran while nobody listened is told as missed once the gateway won’t 
   vi.setSystemTime(new Date(2026, 2, 6, 8, 1));
   expect(sent('cron:missed-routines')).toEqual([]);
   await connect();
-  expect(sent('cron:missed-routines')).toEqual([]);
-  vi.advanceTimersByTime(5 * 60_000);
   expect(sent('cron:missed-routines')).toMatchObject([{ routines: [{ name: briefing.name }] }]);
 });
 
@@ -376,7 +370,7 @@ test('a run that fails is told and stays missed; what the agent then brings afte
   const { connect, client, service, store, runs, sent, notify } = await launch(gateway);
   await connect();
   const { id } = service.createRoutineFromSkill(briefing)!;
-  vi.setSystemTime(new Date(2026, 2, 6, 8, 5));
+  vi.setSystemTime(new Date(2026, 2, 6, 8, 1));
   const jobName = 'Tindral Routine: Morning Briefing';
   const missed = () => sent('cron:missed-routines').length;
 

@@ -56,8 +56,6 @@ describe('on Friday, 6 March, at nine', () => {
   const lastWeek = new Date(2026, 1, 27);
   test.each<[string, boolean, Partial<Routine>]>([
     ['was due at eight', true, { lastRun: new Date(2026, 2, 5, 8) }],
-    ['was due five minutes ago', true, { schedule: daily('08:55') }],
-    ['the gateway may still make up for', false, { schedule: daily('08:56') }],
     ['ran at eight', false, { lastRun: new Date(2026, 2, 6, 8) }],
     ['is due at ten', false, { schedule: daily('10:00') }],
     ['was made after eight', false, { createdAt: new Date(2026, 2, 6, 8, 30) }],

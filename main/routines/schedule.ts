@@ -37,10 +37,7 @@ export function calculateNextRun(schedule: RoutineSchedule, now = new Date()): D
   return next;
 }
 
-/** For so long a gateway that was away may still run what was due. */
-export const MAKE_UP_MS = 5 * 60_000;
-
-/** Whether the routine should have run earlier today, did not, and won't by itself any more. */
+/** Whether the routine should have run earlier today, and did not. */
 export function wasMissedToday(routine: Routine, now = new Date()): boolean {
   const { enabled, schedule, lastRun, createdAt, dueSince = createdAt } = routine;
   const clock = clockOf(schedule);
@@ -50,6 +47,5 @@ export function wasMissedToday(routine: Routine, now = new Date()): boolean {
   due.setHours(clock.hour, clock.minute, 0, 0);
   const midnight = new Date(now);
   midnight.setHours(0, 0, 0, 0);
-  const isOver = now.getTime() - due.getTime() >= MAKE_UP_MS;
-  return isOver && dueSince < due && (!lastRun || lastRun < midnight);
+  return due < now && dueSince < due && (!lastRun || lastRun < midnight);
 }

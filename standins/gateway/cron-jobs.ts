@@ -39,10 +39,7 @@ const storedJob = newCronJob.extend({
 export type CronJob = z.infer<typeof storedJob>;
 
 const MINUTE = 60_000;
-/**
- * A job whose minute passed during a restart or a short sleep still runs, this many minutes later. The
- * application calls nothing missed before.
- */
+/** A job whose minute passed during a restart or a short sleep still runs, this many minutes later. */
 const CATCH_UP_MINUTES = 5;
 
 export const jobsFile = (stateDir: string) => join(stateDir, 'cron', 'jobs.json');

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
 import { isDue, parseCron } from './cron-expression';
 import { readJson, writeJson } from './json-file';
@@ -31,16 +30,10 @@ export const cronPatch = z.object({
   payload: payload.optional(),
 });
 
-const storedJob = newCronJob.extend({
-  id: z.string(),
-  /** The last minute for which the job needs no more attention, since 1970. */
-  settledMinute: z.number().default(0),
-});
+const storedJob = newCronJob.extend({ id: z.string() });
 export type CronJob = z.infer<typeof storedJob>;
 
 const MINUTE = 60_000;
-/** A job whose minute passed during a restart or a short sleep still runs, this many minutes later. */
-const CATCH_UP_MINUTES = 5;
 
 export const jobsFile = (stateDir: string) => join(stateDir, 'cron', 'jobs.json');
 
@@ -52,7 +45,10 @@ export function readJobs(path: string): CronJob[] {
   });
 }
 
-/** The scheduled jobs, kept on disk, and the clock that sets them off. */
+/**
+ * The scheduled jobs, kept on disk, and the clock that sets them off. A minute that passed while the
+ * gateway was away or the computer slept is over: the application offers its user what was missed.
+ */
 export class CronJobs {
   private jobs: CronJob[];
   private timer: NodeJS.Timeout | undefined;
@@ -71,18 +67,13 @@ export class CronJobs {
   }
 
   add(job: z.infer<typeof newCronJob>): CronJob {
-    const added = { id: randomUUID(), ...job, settledMinute: this.thisMinute() };
+    const added = { id: randomUUID(), ...job };
     this.save([...this.jobs, added]);
     return added;
   }
 
   update(id: string, patch: z.infer<typeof cronPatch>): CronJob {
-    const job = this.find(id);
-    // A change of its text must not swallow a run that is due just now.
-    const isSameClock =
-      job.enabled && (!patch.schedule || isDeepStrictEqual(patch.schedule, job.schedule));
-    const settledMinute = isSameClock ? job.settledMinute : this.thisMinute();
-    const updated = { ...job, ...patch, settledMinute };
+    const updated = { ...this.find(id), ...patch };
     this.save(this.jobs.map((job) => (job.id === id ? updated : job)));
     return updated;
   }
@@ -117,29 +108,15 @@ export class CronJobs {
         return;
       }
       this.waitForNextMinute();
-      this.fireDueJobs(this.thisMinute());
+      this.fireDueJobs();
     };
     this.timer = setTimeout(check, minute * MINUTE - this.now());
   }
 
-  private fireDueJobs(now: number): void {
-    const due = this.list().filter(({ schedule, settledMinute }) => {
-      const cron = parseCron(schedule.expr);
-      // A settled minute to come is one from before the computer's clock was put right.
-      const settled = settledMinute > now ? 0 : settledMinute;
-      for (let minute = now; minute > Math.max(settled, now - CATCH_UP_MINUTES); minute--)
-        if (isDue(cron, new Date(minute * MINUTE), schedule.tz)) return true;
-      return false;
-    });
-    if (due.length === 0) return;
-    // Noted first: a job that brings the gateway down must not do so again after each restart.
-    for (const job of due) job.settledMinute = now;
-    try {
-      this.save(this.jobs);
-    } catch {
-      // A full disk: at worst a restart within minutes runs them again.
-    }
-    for (const job of due) this.fire(job);
+  private fireDueJobs(): void {
+    const time = new Date(this.thisMinute() * MINUTE);
+    for (const job of this.list())
+      if (isDue(parseCron(job.schedule.expr), time, job.schedule.tz)) this.fire(job);
   }
 
   private thisMinute(): number {

@@ -45,3 +45,20 @@ export function useSettled(text: string, pauseMs: number): string {
   }, [text, pauseMs]);
   return settled;
 }
+
+/** From then on nobody has to wait for an answer. */
+const LATE_MS = 3_000;
+
+/** Whether the answer to a request is late: a dialog that waits for it can then be closed. */
+export function useIsLate(isWaiting: boolean): boolean {
+  const [isLate, setIsLate] = useState(false);
+  useEffect(() => {
+    if (!isWaiting) return;
+    const timer = setTimeout(() => setIsLate(true), LATE_MS);
+    return () => {
+      clearTimeout(timer);
+      setIsLate(false);
+    };
+  }, [isWaiting]);
+  return isLate;
+}

@@ -63,7 +63,11 @@ interface FieldProps extends Pick<Props, 'value' | 'onChange'> {
 
 function CustomField({ value, onChange, onLeave }: FieldProps) {
   const field = useRef<HTMLInputElement>(null);
-  useEffect(() => field.current?.focus(), []);
+  // What is typed takes the place of what stands there.
+  useEffect(() => {
+    field.current?.focus();
+    field.current?.select();
+  }, []);
   return (
     <input
       ref={field}

@@ -1,8 +1,8 @@
 import { Plus, X } from 'lucide-react';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useNow } from '../app/timers';
 import { useUI, useUIState } from '../app/ui-state';
-import { useVisited } from '../app/views';
+import { isTypedIn, useVisited } from '../app/views';
 import { counted } from '../app/words';
 import { Badge, Banner, Button, IconButton, LiveDot, PanelHeader, Tabs } from '../ui';
 import { ScheduleTab } from './calendar/schedule-tab';
@@ -29,7 +29,8 @@ export function MeetingsPanel() {
   const { activeSidebarItem } = useUIState();
   const now = useNow(60_000);
   const calendar = useCalendarEvents(DAYS_AROUND, DAYS_AROUND);
-  const [tab, setTab] = useTab();
+  const panel = useRef<HTMLDivElement>(null);
+  const [tab, setTab] = useTab(panel);
   const [isAdding, setIsAdding] = useState(false);
   const recorder = useRecorder();
   const isRecording = useRecording((recording) => recording.isRecording);
@@ -43,7 +44,7 @@ export function MeetingsPanel() {
   const visited = useVisited(shownTab);
   const todayCount = getEventsForDay(calendar.events, now).length;
   return (
-    <div className={styles.panel} data-demo-tour="meetings-panel">
+    <div ref={panel} className={styles.panel} data-demo-tour="meetings-panel">
       <PanelHeader
         title="Meetings"
         subtitle={
@@ -129,8 +130,8 @@ export function MeetingsPanel() {
   );
 }
 
-/** The open tab, which changes by itself when there are notes to show. */
-function useTab() {
+/** The open tab, which changes by itself when there are notes to show and nobody is writing. */
+function useTab(panel: RefObject<HTMLElement | null>) {
   const [tab, setTab] = useState<TabId>('schedule');
   const { pendingMeetingId } = useUIState();
   const stage = useRecording((recording) => recording.processingStage);
@@ -144,8 +145,8 @@ function useTab() {
   useEffect(() => {
     if (!stage && lastStage.current) onNotesMade();
     // Once one has read that a recording is ready.
-    if (!stage && lastStage.current === 'done') setTab('notes');
+    if (!stage && lastStage.current === 'done' && !isTypedIn(panel)) setTab('notes');
     lastStage.current = stage;
-  }, [stage]);
+  }, [stage, panel]);
   return [tab, setTab] as const;
 }

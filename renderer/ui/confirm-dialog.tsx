@@ -1,5 +1,6 @@
 import { AlertDialog } from 'radix-ui';
 import type { ReactNode } from 'react';
+import { useIsLate } from '../app/timers';
 import { Banner } from './banner';
 import { Button } from './button';
 import styles from './dialog.module.css';
@@ -16,7 +17,7 @@ interface Props {
   /** What a no does, where that says more than "Cancel": "Keep editing". */
   cancelLabel?: string;
   danger?: boolean;
-  /** What is being done ("Deleting..."). Until it is over, the question stays. */
+  /** What is being done ("Deleting..."). Until it is over, or takes long, the question stays. */
   busy?: string | false;
   /** Why it failed, in a sentence for the user. */
   error?: string | null;
@@ -38,8 +39,10 @@ export function ConfirmDialog({
   onCancel,
 }: Props) {
   const focusReturn = useFocusReturn();
+  const isLate = useIsLate(busy !== false);
+  const isLocked = busy !== false && !isLate;
   return (
-    <AlertDialog.Root open={open} onOpenChange={(next) => !next && busy === false && onCancel()}>
+    <AlertDialog.Root open={open} onOpenChange={(next) => !next && !isLocked && onCancel()}>
       <AlertDialog.Portal>
         <AlertDialog.Overlay className={styles.overlay} />
         <AlertDialog.Content
@@ -60,7 +63,7 @@ export function ConfirmDialog({
           )}
           <footer className={styles.actions}>
             <AlertDialog.Cancel asChild>
-              <Button disabled={busy !== false}>{cancelLabel}</Button>
+              <Button disabled={isLocked}>{isLate ? 'Close' : cancelLabel}</Button>
             </AlertDialog.Cancel>
             {/* No Radix action: that one closes the dialog before the work is done. */}
             <Button variant={danger ? 'danger' : 'primary'} busy={busy} onClick={onConfirm}>

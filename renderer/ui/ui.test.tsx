@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { act, useRef, useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { mount, typeInto } from '../app/page-fixture';
 import {
   Button,
@@ -211,9 +211,15 @@ test('a question is answered by its buttons or Escape, not by a click beside it'
   expect(press('Escape')).toBe(true);
   expect(onCancel).toHaveBeenCalledOnce();
 
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   render(question('Deleting...'));
   press('Escape');
   expect(onCancel).toHaveBeenCalledOnce();
+  // Nobody waits for ever.
+  act(() => void vi.advanceTimersByTime(3_000));
+  press('Escape');
+  expect(onCancel).toHaveBeenCalledTimes(2);
   expect(onConfirm).not.toHaveBeenCalled();
 });
 

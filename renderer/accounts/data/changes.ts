@@ -27,9 +27,12 @@ export const useAddIdentifier = ({ id }: Account) =>
 export const useRemoveIdentifier = ({ id }: Account) =>
   useChange('remove identifier', (identifierId: string) => removeIdentifier(id, identifierId));
 
-/** `onLogged` is called even when whoever asked for it has closed meanwhile. */
-export const useLogEvent = (onLogged: () => void) =>
+/** Both are called even when whoever asked for it has closed meanwhile. */
+export const useLogEvent = (onLogged: () => void, onFailed: () => void) =>
   useChange('log interaction', async (event: Parameters<typeof ingestEvents>[0][number]) => {
-    await ingestEvents([event]);
+    await ingestEvents([event]).catch((error) => {
+      onFailed();
+      throw error;
+    });
     onLogged();
   });

@@ -1,3 +1,4 @@
+import { once } from '../../app/late-answers';
 import { addIdentifier, createEntity, ingestEvents, resolveEntity } from '../../app/rest';
 import { readAccount, readResolved } from './records';
 
@@ -18,7 +19,10 @@ export interface Contact {
  * Adds an account, or finds the one that has this e-mail address or profile already. The other contacts
  * are added one by one. What didn't go as the user expects is told in `notice`.
  */
-export async function createAccount(about: NewAccount, contacts: readonly Contact[]) {
+export const createAccount = (about: NewAccount, contacts: readonly Contact[]) =>
+  once(`create ${JSON.stringify([about, contacts])}`, () => create(about, contacts));
+
+async function create(about: NewAccount, contacts: readonly Contact[]) {
   const firstOf = (kind: string) => contacts.find(({ type }) => type === kind);
   const email = firstOf('email');
   const linkedIn = firstOf('linkedin_url');

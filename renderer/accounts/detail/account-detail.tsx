@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { useIsHere } from '../../app/late-answers';
 import { Banner, QueryView, Tabs, useEscape, useFocusInside } from '../../ui';
 import { ActivityTab } from '../activity/activity-tab';
 import { LogInteractionDialog } from '../activity/log-interaction-dialog';
@@ -36,6 +37,7 @@ export function AccountDetail(props: Props) {
   const view = useRef<HTMLElement>(null);
   useFocusInside(view, !isBesideList);
   useEscape(view, onBack, isDrawer);
+  const isHere = useIsHere();
   const close = () => setDialog(undefined);
 
   return (
@@ -69,7 +71,11 @@ export function AccountDetail(props: Props) {
               />
             )}
             {dialog === 'archive' && (
-              <ArchiveDialog account={account} onClose={close} onArchived={onBack} />
+              <ArchiveDialog
+                account={account}
+                onClose={close}
+                onArchived={() => isHere.current && onBack()}
+              />
             )}
           </>
         )}

@@ -1,3 +1,4 @@
+import { useFollowUp } from '../../app/late-answers';
 import { ConfirmDialog } from '../../ui';
 import { useArchive } from '../data/changes';
 import type { Account } from '../data/records';
@@ -10,15 +11,17 @@ interface Props {
 
 export function ArchiveDialog({ account, onClose, onArchived }: Props) {
   const archive = useArchive(account);
+  const follow = useFollowUp();
+  const name = account.display_name || 'this account';
   return (
     <ConfirmDialog
       open
       danger
-      title={`Archive ${account.display_name || 'this account'}?`}
+      title={`Archive ${name}?`}
       confirmLabel="Archive"
       busy={archive.isPending && 'Archiving…'}
       error={archive.isError ? 'The account could not be archived. Please try again.' : undefined}
-      onConfirm={() => archive.mutate(undefined, { onSuccess: onArchived })}
+      onConfirm={() => follow(archive.mutateAsync(), name, 'archived', onArchived)}
       onCancel={onClose}
     >
       This will suppress the entity from your accounts list. It cannot be undone from the UI.

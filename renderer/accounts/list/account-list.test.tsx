@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
-import { test, vi } from 'vitest';
-import { buttonNamed, fakeBridge, mount, press } from '../../app/page-fixture';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { buttonNamed, fakeBridge, mount, press, typeInto } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
+import { UIProvider, useUIState } from '../../app/ui-state';
 import { AccountList } from './account-list';
 
 test('when a page can’t be had, another try leads back to the one before', async () => {
@@ -27,3 +28,59 @@ test('when a page can’t be had, another try leads back to the one before', asy
   await press('Try again');
   await see('Open On page 2');
 });
+
+function Told() {
+  return <output>{useUIState().notice?.text}</output>;
+}
+
+test.each([
+  [
+    { success: true as const, data: { id: 'ada', display_name: 'Ada' } },
+    '“Ada” is in your accounts.',
+  ],
+  [{ success: false as const, error: 'Too busy.' }, '“Ada” could not be created. Too busy.'],
+])(
+  'whom the backend creates late need not be waited for, nor comes twice: %j',
+  async (answer, told) => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    onTestFinished(() => void vi.useRealTimers());
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    let send = () => {};
+    const late = new Promise<typeof answer>((resolve) => {
+      send = () => resolve(answer);
+    });
+    const creations: string[] = [];
+    const apiProxy = async (method: string, path: string) => {
+      if (method === 'GET' || path.includes('events')) return { success: true as const, data: {} };
+      creations.push(path);
+      return late;
+    };
+    fakeBridge({ tindral: { apiProxy } });
+    const onOpen = vi.fn();
+    const { container } = mount(
+      <QueryProvider>
+        <UIProvider user={{ id: 'maya', email: '' }} send={async () => true}>
+          <AccountList hidden={false} openId={undefined} onOpen={onOpen} />
+          <Told />
+        </UIProvider>
+      </QueryProvider>,
+    );
+    const create = async () => {
+      await press('Create a new account');
+      typeInto(document.querySelector('[placeholder="First name"]')!, 'Ada');
+      await press('Create account');
+      await press('Close');
+      expect(buttonNamed('Create account')).toBeDefined();
+      await act(() => vi.advanceTimersByTimeAsync(3_000));
+      await press('Close');
+      expect(buttonNamed('Create account')).toBeUndefined();
+    };
+    await create();
+    await create();
+    await act(async () => send());
+    await act(() => vi.waitUntil(() => container.querySelector('output')?.textContent));
+    expect(container.querySelector('output')?.textContent).toBe(told);
+    expect(creations).toEqual(['/accounts/entities']);
+    expect(onOpen).not.toHaveBeenCalled();
+  },
+);

@@ -1,6 +1,10 @@
 import { useMutation } from '@tanstack/react-query';
 import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
+import { briefErrorText } from '../../app/friendly-errors';
+import { useTellWhenGone } from '../../app/late-answers';
+import { useIsLate } from '../../app/timers';
+import { useUI } from '../../app/ui-state';
 import { Banner, Button, Dialog, FilterPills, IconButton, TextField } from '../../ui';
 import { ContactTypeSelect } from '../contact-type-select';
 import { type Contact, createAccount } from '../data/create-account';
@@ -32,6 +36,8 @@ export function CreateAccountDialog({ onClose, onCreated }: Props) {
   const [names, setNames] = useState({ first: '', last: '', company: '', customType: '' });
   const [contacts, setContacts] = useState<ContactRow[]>([newRow('email'), newRow('linkedin_url')]);
   const refresh = useRefreshAccounts();
+  const { openAccount } = useUI();
+  const tellWhenGone = useTellWhenGone();
 
   const about = readAbout(type, names);
   const filled = contacts.filter(({ value }) => value.trim());
@@ -46,12 +52,24 @@ export function CreateAccountDialog({ onClose, onCreated }: Props) {
       ),
     onSuccess: ({ id, notice }) => {
       void refresh();
+      const isTold = tellWhenGone({
+        text: notice ?? `“${about.display_name}” is in your accounts.`,
+        action: { label: 'Open', run: () => openAccount(id) },
+      });
+      if (isTold) return;
       onCreated(id, notice);
       onClose();
     },
-    onError: (error) => console.error('Failed to create account:', error),
+    onError: (error) => {
+      console.error('Failed to create account:', error);
+      tellWhenGone({
+        text: `“${about.display_name}” could not be created. ${briefErrorText(error)}`,
+      });
+    },
   });
-  const close = () => !creation.isPending && onClose();
+  const isLate = useIsLate(creation.isPending);
+  const isLocked = creation.isPending && !isLate;
+  const close = () => !isLocked && onClose();
 
   const nameField = (name: keyof typeof names, placeholder: string, label = placeholder) => (
     <TextField
@@ -69,8 +87,8 @@ export function CreateAccountDialog({ onClose, onCreated }: Props) {
       title="Create Account"
       actions={
         <>
-          <Button onClick={close} disabled={creation.isPending}>
-            Cancel
+          <Button onClick={close} disabled={isLocked}>
+            {isLate ? 'Close' : 'Cancel'}
           </Button>
           <Button
             variant="primary"

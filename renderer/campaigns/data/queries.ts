@@ -1,5 +1,6 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { messageOf } from '../../../bridge/shared/message-of';
+import { once } from '../../app/late-answers';
 import {
   createCampaign,
   createEmailTemplate,
@@ -79,7 +80,9 @@ export async function makeCampaign(request: NewCampaign, tell: (notice: { text: 
 
 export const useDeleteCampaign = () =>
   // Not the campaign itself, which is still on show: it can't be read any more.
-  useChange(LIST, '[CampaignDetailView] delete failed:', deleteCampaign);
+  useChange(LIST, '[CampaignDetailView] delete failed:', (id: string) =>
+    once(`delete campaign ${id}`, () => deleteCampaign(id)),
+  );
 
 export const useSaveSchedule = (id: string) =>
   useChange(CAMPAIGNS, '[CampaignDetailView] schedule failed:', (schedule: object) =>
@@ -105,7 +108,9 @@ export const useSaveTemplate = (id?: string) =>
   });
 
 export const useDeleteTemplate = () =>
-  useChange(TEMPLATES, '[TemplatesView] delete failed:', deleteEmailTemplate);
+  useChange(TEMPLATES, '[TemplatesView] delete failed:', (id: string) =>
+    once(`delete template ${id}`, () => deleteEmailTemplate(id)),
+  );
 
 function useChange<Value, Answer>(
   what: readonly string[],

@@ -1,6 +1,7 @@
 import { CircleAlert, Plus, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { errorText, isTechnicalError } from '../../app/friendly-errors';
+import { useFollowUp, useIsHere } from '../../app/late-answers';
 import {
   Badge,
   Button,
@@ -53,6 +54,7 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
   const [isEnrolling, setIsEnrolling] = useState(false);
   const [dialog, setDialog] = useState<'delete' | 'test'>();
   const [isRefreshing, setIsRefreshing] = useState(false);
+  const isHere = useIsHere();
   const waiting = useWaiting(campaignId, query.data?.campaign?.status);
   const { campaign, stats, recipients = [], recipientTotal = 0 } = query.data ?? {};
 
@@ -150,7 +152,7 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
         <DeleteDialog
           campaign={campaign}
           onCancel={() => setDialog(undefined)}
-          onDeleted={onDeleted}
+          onDeleted={() => isHere.current && onDeleted()}
         />
       )}
       {dialog === 'test' && (
@@ -179,6 +181,7 @@ interface DeleteProps {
 
 function DeleteDialog({ campaign: { id, name }, onCancel, onDeleted }: DeleteProps) {
   const remove = useDeleteCampaign();
+  const follow = useFollowUp();
   return (
     <ConfirmDialog
       open
@@ -188,7 +191,7 @@ function DeleteDialog({ campaign: { id, name }, onCancel, onDeleted }: DeletePro
       busy={remove.isPending && 'Deleting…'}
       error={remove.isError && !remove.isPending ? errorText(remove.error) : null}
       onCancel={onCancel}
-      onConfirm={() => remove.mutate(id, { onSuccess: onDeleted })}
+      onConfirm={() => follow(remove.mutateAsync(id), name, 'deleted', onDeleted)}
     >
       This will permanently delete "{name}" and all its recipients.
     </ConfirmDialog>

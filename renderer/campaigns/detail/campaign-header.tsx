@@ -1,11 +1,11 @@
 import { Mail, Pause, Play, RefreshCw, Trash2, X } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { Banner, Button, IconButton, PanelHeader, RetryBanner } from '../../ui';
 import { CampaignStatusBadge } from '../campaign-status-badge';
 import { ChannelTile } from '../channel-icon';
 import type { useWaiting } from '../data/detail';
-import { useToggleStatus } from '../data/queries';
+import { useConnections, useToggleStatus } from '../data/queries';
 import { explainStart, reachOf } from '../data/reach';
 import type { Campaign } from '../data/records';
 import { describeSchedule, scheduleOf } from '../data/schedule';
@@ -42,6 +42,12 @@ export function CampaignHeader({
   const { name, status, channel } = campaign;
   const [isEditing, setIsEditing] = useState(false);
   const toggle = useToggleStatus();
+  const canSend = useConnections()[channel === 'email' ? 'gmail' : 'linkedin'];
+  const forgetFailure = useEffectEvent(() => toggle.isError && toggle.reset());
+  // What was missing may be this.
+  useEffect(() => {
+    if (canSend) forgetFailure();
+  }, [canSend]);
   const isOver = status === 'completed';
   const isActive = status === 'active';
   const reach = waiting.data && reachOf(campaign, variables, waiting.data);

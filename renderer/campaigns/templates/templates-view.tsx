@@ -1,6 +1,7 @@
 import { Mail, Plus, Trash2, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
+import { useFollowUp } from '../../app/late-answers';
 import {
   Button,
   ConfirmDialog,
@@ -104,7 +105,12 @@ export function TemplatesView({ isShown, onBack, onClose }: Props) {
           )}
         </QueryView>
       </div>
-      {leaving && <DeleteDialog template={leaving} onClose={() => setLeaving(undefined)} />}
+      {leaving && (
+        <DeleteDialog
+          template={leaving}
+          onClose={() => setLeaving((now) => (now === leaving ? undefined : now))}
+        />
+      )}
     </section>
   );
 }
@@ -142,6 +148,8 @@ function TemplateCard({ template, onEdit, onDelete }: CardProps) {
 
 function DeleteDialog({ template, onClose }: { template: EmailTemplate; onClose: () => void }) {
   const remove = useDeleteTemplate();
+  const follow = useFollowUp();
+  const { id, name } = template;
   return (
     <ConfirmDialog
       open
@@ -151,9 +159,9 @@ function DeleteDialog({ template, onClose }: { template: EmailTemplate; onClose:
       busy={remove.isPending && 'Deleting…'}
       error={remove.isError ? errorText(remove.error, 'Delete failed') : null}
       onCancel={onClose}
-      onConfirm={() => remove.mutate(template.id, { onSuccess: onClose })}
+      onConfirm={() => follow(remove.mutateAsync(id), name, 'deleted', onClose)}
     >
-      “{template.name}” will be gone. This cannot be undone.
+      “{name}” will be gone. This cannot be undone.
     </ConfirmDialog>
   );
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useTellWhenGone } from '../../app/late-answers';
 import { useUI } from '../../app/ui-state';
 
 /**
@@ -7,25 +7,18 @@ import { useUI } from '../../app/ui-state';
  */
 export function useArrival() {
   const ui = useUI();
-  const isHere = useRef(true);
-  useEffect(() => {
-    isHere.current = true;
-    return () => {
-      isHere.current = false;
-    };
-  }, []);
-  const announce = (tableId: string, name: string) => {
-    const open = () => ui.openDatasetFromAccounts(tableId);
-    ui.tell({ text: `Your dataset “${name}” is there.`, action: { label: 'Open', run: open } });
-  };
+  const tellWhenGone = useTellWhenGone();
+  const newsOf = (tableId: string, name: string) => ({
+    text: `Your dataset “${name}” is there.`,
+    action: { label: 'Open', run: () => ui.openDatasetFromAccounts(tableId) },
+  });
   return {
-    announce,
+    announce: (tableId: string, name: string) => ui.tell(newsOf(tableId, name)),
     made(tableId: string, name: string) {
-      if (isHere.current) ui.openDatasetFromAccounts(tableId);
-      else announce(tableId, name);
+      if (!tellWhenGone(newsOf(tableId, name))) ui.openDatasetFromAccounts(tableId);
     },
     failed(name: string, reason: string) {
-      if (!isHere.current) ui.tell({ text: `“${name}” could not be made. ${reason}` });
+      tellWhenGone({ text: `“${name}” could not be made. ${reason}` });
     },
   };
 }

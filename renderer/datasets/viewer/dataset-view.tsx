@@ -79,20 +79,22 @@ export function DatasetView({
   }
 
   const isSearching = search.trim() !== '';
-  const forgetErrors = () => {
-    for (const request of [findMore, addColumn]) if (request.isError) request.reset();
+  const requests = { 'find-more': findMore, 'add-column': addColumn };
+  /** Its own dialog has told why it failed. */
+  const forgetError = (name: keyof typeof requests) => {
+    if (requests[name].isError) requests[name].reset();
   };
-  const openDialog = (name: typeof dialog) => {
-    forgetErrors();
+  const openDialog = (name: keyof typeof requests) => {
+    forgetError(name);
     setDialog(name);
   };
   // An answer may come late, when another dialog is open.
-  const closeDialog = (name: typeof dialog) => {
-    forgetErrors();
+  const closeDialog = (name: keyof typeof requests) => {
+    forgetError(name);
     setDialog((open) => (open === name ? null : open));
   };
-  // Of a request whose dialog was closed before the answer came.
-  const unseenError = dialog ? null : (findMore.error ?? addColumn.error);
+  // Its dialog was closed before the answer came.
+  const unseen = dialog ? undefined : [findMore, addColumn].find(({ isError }) => isError);
 
   return (
     <section ref={view} className={styles.view} tabIndex={-1} aria-label={data.table.name}>
@@ -126,16 +128,16 @@ export function DatasetView({
       {error && (
         <Banner tone="error">{briefErrorText(error)} Your rows are as they were last.</Banner>
       )}
-      {unseenError && (
+      {unseen && (
         <Banner
           tone="error"
           action={
-            <Button variant="ghost" size="sm" onClick={forgetErrors}>
+            <Button variant="ghost" size="sm" onClick={unseen.reset}>
               Dismiss
             </Button>
           }
         >
-          Nothing could be added. {briefErrorText(unseenError)}
+          Nothing could be added. {briefErrorText(unseen.error)}
         </Banner>
       )}
       <DatasetTable

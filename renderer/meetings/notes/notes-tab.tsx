@@ -2,7 +2,7 @@ import { Mic } from 'lucide-react';
 import { type RefObject, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { useUI, useUIState } from '../../app/ui-state';
 import { useIsWide } from '../../app/use-is-wide';
-import { useFreshOnReturn } from '../../app/views';
+import { isTypedIn, useFreshOnReturn } from '../../app/views';
 import { EmptyState, ListPane, QueryView, RingSpinner, SearchField } from '../../ui';
 import { PAGE_SIZE, useMeetingEdits, useMeetings, useRefreshMeetings } from '../data/queries';
 import type { MeetingRecord } from '../data/records';
@@ -92,8 +92,7 @@ function useOpenMeeting(tab: RefObject<HTMLElement | null>) {
     processingStage === 'done' ? notedMeetingId : undefined,
   );
   useEffect(() => {
-    const isTyping = tab.current?.querySelector('input:focus, textarea:focus');
-    if (notedId && !isTyping) setSelectedId((open) => (open === notedId ? open : undefined));
+    if (notedId && !isTypedIn(tab)) setSelectedId((open) => (open === notedId ? open : undefined));
   }, [notedId, tab]);
   useEffect(() => {
     if (pendingMeetingId === null) return;

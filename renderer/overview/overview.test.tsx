@@ -147,7 +147,7 @@ test('the empty conversation greets, tells what is on the schedule, and leads ba
   expect(document.querySelector('h1')?.textContent).toMatch(/, Ada$/);
 });
 
-test('a conversation whose work was stopped still counts among those of today', async () => {
+test('work that was stopped says what goes on, and its conversation still counts among those of today', async () => {
   mount(
     <Page>
       <ActivitySidebar onClose={() => {}} />
@@ -159,9 +159,14 @@ test('a conversation whose work was stopped still counts among those of today', 
   act(() => {
     main.says(sessionKey, 'r', 'I am having a look at Acme.');
     main.emit('agent:tool-call', { runId: 'r', sessionKey, timestamp: 1, tool: 'browser' });
+    const input = { command: 'node "$TINDRAL_LEADS_CLI" generate --query "Leads"' };
+    main.emit('agent:tool-call', { runId: 'r', sessionKey, timestamp: 2, tool: 'exec', input });
   });
   expect(shown()).not.toContain('Completed Today');
+  expect(shown()).not.toContain('Results may');
   await act(() => chat.stop());
+  await wait();
+  expect(shown()).toContain('Results may still arrive under Accounts → Datasets');
   expect(shown()).toContain('Needs Input');
   expect(shown()).toContain('Completed Today');
 });

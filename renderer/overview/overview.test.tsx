@@ -1,15 +1,17 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Routine } from '../../bridge/routines';
 import { mount } from '../app/page-fixture';
 import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
 import { AppProvider, useChat } from '../chat';
-import { FakeMain, settled } from '../chat/core/window-fixture';
+import { FakeArchive, FakeMain, settled } from '../chat/core/window-fixture';
 import { ActivitySidebar } from './activity/activity-sidebar';
 import { CommandBar } from './command-bar/command-bar';
 import { DashboardHome } from './dashboard/dashboard-home';
+
+vi.mock('../chat/core/storage/archive', () => ({ databaseArchive: () => new FakeArchive() }));
 
 const user = { id: 'ada', email: 'ada@b.co', firstName: 'Ada' };
 const NO_EVENTS = () => () => {};

@@ -8,4 +8,5 @@ export { SuggestionPills } from './view/composer/suggestion-pills';
 export { ConnectButton, isTrying } from './view/connect-button';
 export { ConnectionErrorTooltip, withoutPrefix } from './view/connection-notice';
 export { NotificationBell } from './view/header/notification-bell';
+export { WorkGoesOn } from './view/transcript/stopped-note';
 export { WorkingStrip } from './view/working/working-strip';

@@ -1,15 +1,17 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Routine } from '../../bridge/routines';
 import { mount } from '../app/page-fixture';
 import { QueryProvider } from '../app/queries';
 import { UIProvider } from '../app/ui-state';
 import { AppProvider, useChat } from '../chat';
-import { FakeMain, settled } from '../chat/core/window-fixture';
+import { FakeArchive, FakeMain, settled } from '../chat/core/window-fixture';
 import { ActivitySidebar } from './activity/activity-sidebar';
 import { CommandBar } from './command-bar/command-bar';
 import { DashboardHome } from './dashboard/dashboard-home';
+
+vi.mock('../chat/core/storage/archive', () => ({ databaseArchive: () => new FakeArchive() }));
 
 const user = { id: 'ada', email: 'ada@b.co', firstName: 'Ada' };
 const NO_EVENTS = () => () => {};
@@ -147,7 +149,7 @@ test('the empty conversation greets, tells what is on the schedule, and leads ba
   expect(document.querySelector('h1')?.textContent).toMatch(/, Ada$/);
 });
 
-test('a conversation whose work was stopped still counts among those of today', async () => {
+test('work that was stopped says what goes on, and its conversation still counts among those of today', async () => {
   mount(
     <Page>
       <ActivitySidebar onClose={() => {}} />
@@ -159,9 +161,14 @@ test('a conversation whose work was stopped still counts among those of today', 
   act(() => {
     main.says(sessionKey, 'r', 'I am having a look at Acme.');
     main.emit('agent:tool-call', { runId: 'r', sessionKey, timestamp: 1, tool: 'browser' });
+    const input = { command: 'node "$TINDRAL_LEADS_CLI" generate --query "Leads"' };
+    main.emit('agent:tool-call', { runId: 'r', sessionKey, timestamp: 2, tool: 'exec', input });
   });
   expect(shown()).not.toContain('Completed Today');
+  expect(shown()).not.toContain('Results may');
   await act(() => chat.stop());
+  await wait();
+  expect(shown()).toContain('Results may still arrive under Accounts → Datasets');
   expect(shown()).toContain('Needs Input');
   expect(shown()).toContain('Completed Today');
 });

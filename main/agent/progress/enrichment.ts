@@ -1,4 +1,5 @@
 import type { EnrichProgressPayload, JobEnd } from '../../../bridge/agent';
+import { AskedRows, type CellState } from './asked-rows';
 import { extractRowList, type Job, type JobDeps, rowsPath } from './job';
 import { Poll } from './poll';
 import { enrichmentResults } from './results';
@@ -13,9 +14,12 @@ const LOADING = '_is_loading';
 export class Enrichment implements Job {
   readonly poll: Poll;
   private latest: EnrichProgressPayload;
+  /** How many rows were filled at the last look, asked for or not. */
+  private filled: number | undefined;
   private looksWithoutNews = 0;
+  private rows: AskedRows | undefined;
   /** Where the rows stand that are looked up. The others are none of its progress. */
-  private asked: Set<number> | undefined;
+  private asked: ReadonlySet<number> | undefined;
   /** Whether the backend says that it is still at some of the rows. */
   private isLoading = false;
 
@@ -60,27 +64,26 @@ export class Enrichment implements Job {
   private async look(): Promise<void> {
     const all = extractRowList(await this.deps.read(rowsPath(this.tableId)));
     if (this.poll.isStopped || all.length === 0) return;
-    let { columnName } = this;
-    if (!this.asked) {
-      const allCells = all.map(cellsOf);
-      columnName = findColumn(allCells, columnName);
-      this.asked = findAsked(allCells, columnName, this.queued);
-    }
-    const rows = this.askedOf(all);
-    const cells = rows.map(cellsOf);
+    const allCells = all.map(cellsOf);
+    const columnName = this.rows ? this.columnName : findColumn(allCells, this.columnName);
+    const states = allCells.map((row) => stateOf(row, columnName));
+    const filled = countFilled(states);
+    this.looksWithoutNews = filled === this.filled ? this.looksWithoutNews + 1 : 0;
+    this.filled = filled;
+    this.isLoading = states.includes('loading');
+    const isOver = !this.isLoading && this.looksWithoutNews >= STALLED_AFTER;
+    this.rows ??= new AskedRows(this.queued);
+    this.asked = this.rows.among(states, isOver);
 
-    const total = rows.length;
-    const enriched = cells.filter((row) => isFilled(row, columnName)).length;
-    const isNews = enriched !== this.latest.enriched || this.latest.total === 0;
-    this.looksWithoutNews = isNews ? 0 : this.looksWithoutNews + 1;
-    this.isLoading = cells.some((row) => row[`${columnName}${LOADING}`] === true);
-    const isStalled = !this.isLoading && enriched > 0 && this.looksWithoutNews >= STALLED_AFTER;
+    const total = this.asked.size;
+    const enriched = countFilled([...this.asked].map((at) => states[at]));
+    const isStalled = isOver && enriched > 0;
     const status = enriched === total ? 'completed' : isStalled ? 'stalled' : 'enriching';
     const ended = status === 'completed' ? 'finished' : isStalled ? 'stalled' : undefined;
     if (ended) this.poll.stop();
     const completion = Math.round((enriched / total) * 100);
     this.report({ columnName, enriched, total, completion, status, ended });
-    if (ended) this.tellResults(rows);
+    if (ended) this.tellResults(this.askedOf(all));
   }
 
   private async giveUp(): Promise<void> {
@@ -113,25 +116,13 @@ function cellsOf(row: unknown): Cells {
   return data ?? cells ?? {};
 }
 
-function isFilled(row: Cells, column: string): boolean {
-  return column in row && row[`${column}${LOADING}`] !== true;
+function stateOf(row: Cells, column: string): CellState {
+  if (row[`${column}${LOADING}`] === true) return 'loading';
+  return column in row ? 'filled' : 'empty';
 }
 
-/**
- * Where the rows stand that are looked up. Some may be done already; what was filled earlier mostly
- * stands above them.
- */
-function findAsked(rows: Cells[], column: string, queued = Infinity): Set<number> {
-  const loading: number[] = [];
-  const filled: number[] = [];
-  const empty: number[] = [];
-  for (const [at, row] of rows.entries()) {
-    if (row[`${column}${LOADING}`] === true) loading.push(at);
-    else (column in row ? filled : empty).push(at);
-  }
-  const count = Math.max(queued, loading.length);
-  return new Set([...loading, ...filled.reverse(), ...empty].slice(0, count));
-}
+const countFilled = (states: readonly (CellState | undefined)[]) =>
+  states.filter((state) => state === 'filled').length;
 
 /** The column as the backend names it: the given one if a row knows it, else the one being filled. */
 function findColumn(rows: Cells[], given: string): string {

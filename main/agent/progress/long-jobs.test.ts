@@ -207,10 +207,10 @@ test('a column that the backend is still at is never called finished', async () 
   rowsStand({ Mail: 'a@b.c' }, { Mail_is_loading: true }, {});
   jobs.noteToolCall('a', { input: enrichment, output: queued });
   await pass(60_000);
-  expect(lastOf('a')).toMatchObject({ enriched: 1, total: 2, ended: undefined });
+  expect(lastOf('a')).toMatchObject({ enriched: 0, total: 2, ended: undefined });
   await pass(300_000);
-  expect(lastOf('a')).toMatchObject({ enriched: 1, ended: 'limit' });
-  expect(told).toEqual([['a', expect.stringContaining('still being filled (1 rows')]]);
+  expect(lastOf('a')).toMatchObject({ enriched: 0, ended: 'limit' });
+  expect(told).toEqual([['a', expect.stringContaining('still being filled (2 rows')]]);
 });
 
 test.each([
@@ -247,4 +247,20 @@ test('a column that is filled for some rows only speaks of those, also when othe
   await pass(5_000);
   expect(told[1]).toEqual(['a', expect.stringMatching(/2\/2 rows[\s\S]*Bob[\s\S]*Cy/)]);
   expect(told[1]?.[1]).not.toContain('Ada');
+});
+
+test.each([
+  ['each has its turn', 3, ['xx~..', 'xxx..', 'xxxxx'], 3, 'finished'],
+  ['each has its turn, one stays open', 3, ['xx~..', 'xxx~.', 'xxxx.'], 2, 'stalled'],
+  ['one was filled before the first look', 2, ['xxx~.', 'xxxx.'], 2, 'finished'],
+])('of a column that was begun earlier, %s', async (_what, rows_queued, looks, enriched, ended) => {
+  const cells: Record<string, object> = { x: { Mail: 'a@b.c' }, '~': { Mail_is_loading: true } };
+  jobs.noteToolCall('a', { input: enrichment, output: { ...queued, rows_queued } });
+  for (const rows of looks) {
+    expect(lastOf('a')?.ended).toBeUndefined();
+    rowsStand(...[...rows].map((row) => cells[row] ?? {}));
+    await pass(5_000);
+  }
+  await pass(15_000);
+  expect(lastOf('a')).toMatchObject({ enriched, total: rows_queued, ended });
 });

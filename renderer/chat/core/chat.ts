@@ -23,6 +23,7 @@ import { Sending } from './sending';
 import { Setup } from './setup';
 import type { Sound } from './sounds';
 import { ConversationStorage, initializeStorage } from './storage/storage';
+import type { Stores } from './storage/unchangeable';
 import type { Surroundings } from './surroundings';
 import { Titles } from './titles';
 import { Transcripts } from './transcripts';
@@ -31,7 +32,7 @@ import { JobProgress } from './work/job-progress';
 import { Projects } from './work/projects';
 
 const STORAGE_FULL =
-  'There is no room left on this computer to keep your conversations. Copy what you need from new messages: they may be gone after you quit.';
+  "Your conversations can't be kept at the moment: this computer may have no room left. Copy what you need from new messages: they may be gone after you quit.";
 
 /** All that a signed-in user's conversations need, wired together. */
 export class Chat {
@@ -57,10 +58,11 @@ export class Chat {
   constructor(
     readonly userId: string,
     readonly surroundings: Surroundings,
+    kept: Stores = surroundings,
   ) {
-    const { api, storage, archive, clock } = surroundings;
-    initializeStorage(storage, archive);
-    const stored = new ConversationStorage(storage, archive, userId, () =>
+    const { api, storage, clock } = surroundings;
+    initializeStorage(kept.storage, kept.archive);
+    const stored = new ConversationStorage(kept.storage, kept.archive, userId, () =>
       // Not at once: the notice is a message too, and this may be the very first save.
       clock.after(0, () => this.tellStorageFull()),
     );
@@ -315,6 +317,8 @@ export class Chat {
   private tellStorageFull(): void {
     const conversationId = this.conversations.activeConversationId.value;
     if (this.isStorageFull || !conversationId) return;
+    // Until something is said there, nothing is lost.
+    if (this.transcripts.of(conversationId).value.every(({ type }) => type === 'status')) return;
     this.isStorageFull = true;
     this.transcripts.add(
       conversationId,

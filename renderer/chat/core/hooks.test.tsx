@@ -81,3 +81,40 @@ test('while old conversations take long to be read, that is said and nothing is 
   expect(document.body.textContent).toBe('The chat');
   await act(async () => root.unmount());
 });
+
+test.each([
+  ['for a moment', 3],
+  ['for good', Infinity],
+])('over an archive that can’t be read %s nothing is written', async (_how, failures) => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => void vi.useRealTimers());
+  localStorage.clear();
+  archive.entries.clear();
+  const list = 'tindral_tasks_v8_ada';
+  const old = { id: 'old', name: 'Just before the crash', messageCount: 1, hasUnread: false };
+  await archive.put(list, JSON.stringify([old]), 7);
+  const { savedAfter } = archive;
+  let count = 0;
+  onTestFinished(() => void Object.assign(archive, { savedAfter }));
+  archive.savedAfter = (save) =>
+    ++count > failures ? savedAfter(save) : Promise.reject(new Error('no'));
+  const root = createRoot(document.body);
+  await act(async () =>
+    root.render(
+      <AppProvider userId="ada">
+        <Transcript />
+      </AppProvider>,
+    ),
+  );
+  await act(() => vi.advanceTimersByTimeAsync(40_000));
+  await act(() => chat.send('Hello'));
+  await act(() => vi.advanceTimersByTimeAsync(3_000));
+  const names = chat.conversations.all.value.map(({ name }) => name);
+  const isRead = failures < 10;
+  expect(names.includes(old.name)).toBe(isRead);
+  expect(archive.entries.get(list)).toContain(old.name);
+  expect(localStorage.getItem(list) !== null).toBe(isRead);
+  expect(document.body.textContent?.includes('no room left')).toBe(!isRead);
+  await act(async () => root.unmount());
+});

@@ -49,8 +49,8 @@ export function AppProvider({ userId, placeholder, children }: ProviderProps) {
 
 async function openChat(userId: string): Promise<Chat> {
   const surroundings = browserSurroundings();
-  await recoverStorage(surroundings.storage, surroundings.archive);
-  return new Chat(userId, surroundings);
+  const kept = await recoverStorage(surroundings.storage, surroundings.archive);
+  return new Chat(userId, surroundings, kept);
 }
 
 /** What can be done: send, stop, open, connect. Never causes a redraw. */

@@ -63,11 +63,8 @@ export type { MessageCard } from './messages/cards';
 export { type Feedback, getFeedback, saveFeedback } from './messages/feedback';
 export type { ConversationSearchResult } from './messages/message-search';
 export { readableText } from './messages/message-text';
-export {
-  campaignStartedBy,
-  describeSkillStep,
-  stripMarkdown,
-} from './messages/tool-description';
+export { type StartedWork, workStartedBy } from './messages/started-work';
+export { describeSkillStep, stripMarkdown } from './messages/tool-description';
 export type { NotificationItem, NotificationResponse } from './notifications';
 export type {
   AgentMessage,

@@ -12,6 +12,7 @@ import { SuggestionPills } from './composer/suggestion-pills';
 import { ConnectionErrorTooltip } from './connection-notice';
 import { QrCard, useQrCode } from './qr-card';
 import { Transcript } from './transcript/transcript';
+import { Unanswered } from './working/unanswered';
 import { WorkingStrip } from './working/working-strip';
 
 interface Props {
@@ -50,6 +51,7 @@ export function ChatView({ isShown, header, whenEmpty, isCovered = false }: Prop
         <div className={styles.page}>{qrCard || (!isOpening && whenEmpty)}</div>
       )}
       {hasBegun && <SuggestionPills />}
+      {hasBegun && <Unanswered />}
       {hasBegun && <WorkingStrip />}
       <Composer isShown={isShown} />
     </main>

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { errorText } from '../../app/friendly-errors';
-import type { ProjectAction } from '../../chat';
+import { type ProjectAction, WorkGoesOn } from '../../chat';
 import { Banner, Button, ProgressBar } from '../../ui';
 import styles from './activity-sidebar.module.css';
 import { type ActivityItem, useAct } from './use-activity';
@@ -32,7 +32,7 @@ const ACTIONS: Record<Props['kind'], readonly [label: string, action: ProjectAct
 
 /** One piece of work, and what can be done with it. */
 export function ActivityCard({ item, kind, isExpanded, onExpand, onOpen }: Props) {
-  const { name, currentAction, progress, isTalk } = item;
+  const { conversationId, requestId, name, currentAction, progress, isTalk } = item;
   const act = useAct();
   const { mutate, isPending, error } = useMutation({
     mutationFn: (action: ProjectAction) => act(item, action),
@@ -50,6 +50,9 @@ export function ActivityCard({ item, kind, isExpanded, onExpand, onOpen }: Props
         <Button variant="link" size="sm" onClick={() => onExpand(!isExpanded)}>
           {isExpanded ? '← show less' : 'show more →'}
         </Button>
+      )}
+      {kind !== 'running' && requestId && (
+        <WorkGoesOn conversationId={conversationId} requestId={requestId} />
       )}
       {progress && (
         <div className={styles.progress}>

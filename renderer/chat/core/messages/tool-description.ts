@@ -113,7 +113,7 @@ function describeByName(toolName: string, input: Input): string {
 }
 
 /** A skill's program by its file or its variable, with one of these commands behind it. */
-const program = (name: string, commands = '') =>
+export const program = (name: string, commands = '') =>
   new RegExp(
     `(?:${name}-query|tindral_${name}_cli)${commands && `\\S{0,20}\\s+(?:${commands})`}`,
     'i',
@@ -140,14 +140,6 @@ const PROGRAMS: readonly [RegExp, string][] = [
 export function describeSkillStep(command: string): string | undefined {
   return PROGRAMS.find(([pattern]) => pattern.test(command))?.[1];
 }
-
-/** The campaign that a command starts, by its id. */
-export function campaignStartedBy(input: unknown): string | undefined {
-  const { command = '' } = readInput(input);
-  return START.test(command) ? /--id[\s=]+["']?([\w-]+)/.exec(command)?.[1] : undefined;
-}
-
-const START = program('campaigns', 'start');
 
 function describeCommand(command: string): string {
   const step = describeSkillStep(command);

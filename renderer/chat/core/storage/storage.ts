@@ -6,6 +6,7 @@ import { isOpen, type Project } from '../work/project';
 import type { Archive } from './archive';
 import { KeptTexts, keysOf, recover } from './kept-texts';
 import { bounded, isoTime, revive, reviveProject } from './stored-forms';
+import { type Stores, unchangeable } from './unchangeable';
 
 const STORAGE_VERSION_KEY = 'tindral_storage_version';
 const STORAGE_VERSION = 'v8';
@@ -24,18 +25,27 @@ export const MAX_STORED_MESSAGES = 100;
 
 const isTranscript = (key: string) => key.startsWith(TRANSCRIPTS);
 
+const TRY_AGAIN_MS = 1_000;
+const MAX_TRIES = 30;
+
 /**
  * Brings back what a crash has taken from local storage. Conversations may be opened afterwards, however
- * long that takes: whoever writes before would write older ones over them.
+ * long that takes: whoever writes before would write older ones over them. Resolves to where they are kept
+ * from then on.
  */
-export async function recoverStorage(storage: KeyValueStore, archive: Archive): Promise<void> {
-  try {
-    const wasLost = await recover(storage, archive, isTranscript);
-    // Only this version leaves anything to recover.
-    if (wasLost) storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
-  } catch (error) {
-    console.error('[Persistence] The latest changes could not be recovered:', error);
+export async function recoverStorage(storage: KeyValueStore, archive: Archive): Promise<Stores> {
+  for (let tries = 1; tries <= MAX_TRIES; tries++) {
+    try {
+      const wasLost = await recover(storage, archive, isTranscript);
+      // Only this version leaves anything to recover.
+      if (wasLost) storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
+      return { storage, archive };
+    } catch (error) {
+      console.error('[Persistence] The latest changes could not be recovered:', error);
+      await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS));
+    }
   }
+  return unchangeable({ storage, archive });
 }
 
 /** Makes way for this version where an earlier one has stored something. */

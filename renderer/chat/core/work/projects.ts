@@ -155,6 +155,16 @@ export class Projects {
     }
   };
 
+  /** What was done with tools for a request in a conversation. */
+  readonly callsFor = async (
+    conversationId: string,
+    requestId: string,
+  ): Promise<readonly ToolCallRecord[]> => {
+    const isThere = (stored: string) => stored.includes(requestId);
+    const read = await this.deps.transcripts.peek(conversationId, isThere);
+    return callsFor(read(), requestId);
+  };
+
   /** Forgets the work of conversations that are gone. */
   keepOnly(isThere: (conversationId: string) => boolean): void {
     const kept = this.all.value.filter(({ conversationId }) => isThere(conversationId));
@@ -197,7 +207,7 @@ export class Projects {
   private add(begun: Project, request: UserMessage): Project {
     const messages = this.deps.transcripts.of(begun.conversationId).value;
     const project = {
-      ...callsSince(messages, request).reduce(
+      ...callsFor(messages, request.id).reduce(
         (project, call) => withCall(project, call, describeToolCall(call, '')),
         begun,
       ),
@@ -272,8 +282,11 @@ export class Projects {
 
 const FAILED = 'Failed - needs attention';
 
-/** What was done before it was clear that this is work. */
-const callsSince = (messages: readonly ChatMessage[], request: UserMessage) =>
-  messages
-    .slice(messages.indexOf(request))
+/** What was done for a request, up to the next one. */
+function callsFor(messages: readonly ChatMessage[], requestId: string): ToolCallRecord[] {
+  const since = messages.slice(messages.findIndex(({ id }) => id === requestId));
+  const next = since.findIndex(({ id, type }) => type === 'user' && id !== requestId);
+  return since
+    .slice(0, next < 0 ? undefined : next)
     .flatMap((message) => (message.type === 'agent' && message.toolCalls) || []);
+}

@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { expect, test, vi } from 'vitest';
+import { fakeBridge, mount } from '../../../app/page-fixture';
+import { AppProvider, useChat } from '../../core';
+import { FakeArchive, FakeMain, settled } from '../../core/window-fixture';
+import { Unanswered } from './unanswered';
+
+vi.mock('../../core/storage/archive', () => ({ databaseArchive: () => new FakeArchive() }));
+
+let chat: ReturnType<typeof useChat>;
+function Page() {
+  chat = useChat();
+  return <Unanswered />;
+}
+
+test('what was never answered can be asked again, an order to stop not', async () => {
+  const main = new FakeMain();
+  fakeBridge(main.api);
+  const { container } = mount(
+    <AppProvider userId="ada">
+      <Page />
+    </AppProvider>,
+  );
+  await act(() => settled());
+  await act(() => chat.send('Find leads'));
+  expect(container.textContent).toBe('');
+  await act(() => chat.stop());
+  await act(async () => container.querySelector('button')!.click());
+  expect(main.sent.map(([text]) => text)).toEqual(['Find leads', 'Find leads']);
+  expect(container.textContent).toBe('');
+  await act(() => chat.send('Stop'));
+  expect(container.textContent).toBe('');
+});

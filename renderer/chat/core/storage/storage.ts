@@ -26,7 +26,7 @@ export const MAX_STORED_MESSAGES = 100;
 const isTranscript = (key: string) => key.startsWith(TRANSCRIPTS);
 
 const TRY_AGAIN_MS = 1_000;
-const MAX_TRIES = 30;
+const MAX_TRIES = 10;
 
 /**
  * Brings back what a crash has taken from local storage. Conversations may be opened afterwards, however

@@ -8,6 +8,7 @@ import {
   readArguments,
   say,
 } from './setup.mjs';
+import makeTemporaryFolder from './temporary-folder.mjs';
 
 /** @typedef {{ name: string, value: number, unit: string, budget?: number }} Row */
 
@@ -23,6 +24,7 @@ await inTurn(async () => {
   await ensureBuilt();
 });
 
+const clearAway = makeTemporaryFolder();
 const { chromium } = await import('playwright-core');
 const { benchStartUp } = await import('./bench/start-up.mjs');
 const { benchAgentStream } = await import('./bench/agent-stream.mjs');
@@ -51,6 +53,7 @@ print(await benchMarkdown(browser));
 say('Opening and scrolling a large dataset…');
 print(await benchDatasets(browser));
 await browser.close();
+await clearAway();
 
 function print(/** @type {Row[]} */ rows) {
   const number = (/** @type {number} */ value) => value.toFixed(value < 10 ? 1 : 0);

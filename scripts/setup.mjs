@@ -3,6 +3,8 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
+  accessSync,
+  constants,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -96,12 +98,25 @@ export function isAlive(/** @type {number} */ pid) {
   }
 }
 
+/** Fails where nothing can be kept: what comes later would fail in ways that explain less. */
+export function tryFolder(/** @type {string} */ folder) {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  accessSync(folder, constants.W_OK);
+  const trial = join(folder, `trial-${process.pid}`);
+  try {
+    writeFileSync(trial, Buffer.alloc(4096));
+  } finally {
+    rmSync(trial, { force: true });
+  }
+}
+
 /** Installs the locked packages when they are missing or the lock has changed. */
 export function ensurePackages() {
   checkNode();
   const stamp = path('node_modules', '.installed');
   const lock = hash(readFileSync(path('package-lock.json')));
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  tryFolder(root);
   say('Installing packages…');
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
   const { status } = spawnSync(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
@@ -131,6 +146,7 @@ export async function ensureBuilt() {
     [...SOURCES, 'package-lock.json'].flatMap((name) => listing(path(name))).join('\n'),
   );
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  tryFolder(root);
   say('Building…');
   // A build that is broken off must not pass for the one before it.
   rmSync(stamp, { force: true });

@@ -148,8 +148,8 @@ function downloadElectron() {
     encoding: 'utf8',
     timeout: 300_000,
   });
-  // It can end well without having unpacked everything.
-  const why = lastMessage(stderr) ?? 'it came in part only';
+  // It says nothing when it was ended for taking too long.
+  const why = lastMessage(stderr) ?? 'it takes too long';
   return installedElectron() ?? { problem: `Electron can’t be downloaded here (${why}).` };
 }
 

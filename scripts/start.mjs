@@ -1,3 +1,5 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import { inspect } from 'node:util';
 import {
   ensureBuilt,
@@ -7,6 +9,7 @@ import {
   readArguments,
   say,
   speechEnv,
+  tryFolder,
   trySpeech,
 } from './setup.mjs';
 
@@ -24,9 +27,12 @@ Settings (environment or .env file)
   TINDRAL_SHELL=chromium                             open windows with Chromium, not Electron
   TINDRAL_ENABLE_CDP=1                               let a browser driver attach on port 9222`;
 
-process.on('uncaughtException', (error) => {
-  const isFull = 'code' in error && error.code === 'ENOSPC';
-  fail(isFull ? 'The disk is full. Make some room, then start again.' : inspect(error));
+process.on('uncaughtException', (/** @type {NodeJS.ErrnoException} */ error) => {
+  const { code = '', syscall, path } = error;
+  if (code === 'ENOSPC') fail('The disk is full. Make some room, then start again.');
+  if (path && (syscall === 'mkdir' || ['EACCES', 'EPERM', 'EROFS'].includes(code)))
+    fail(`${path} can’t be written. Allow that, then start again.`);
+  fail(inspect(error));
 });
 const options = readArguments(HELP, ['--fresh', '--log', '--user-data-dir=']);
 await inTurn(async () => {
@@ -42,7 +48,9 @@ const { hostedServicesConfigured, servicesEnv, startLocalServices } = await impo
 
 const showLog = options.includes('--log');
 const useHosted = hostedServicesConfigured();
-const shell = await inTurn(async () => chooseShell(await dataFolder()));
+const folder = await dataFolder();
+for (const kept of [folder, join(homedir(), '.tindral')]) tryFolder(kept);
+const shell = await inTurn(() => chooseShell(folder));
 shell.args.push(...options.filter((option) => option.startsWith('--user-data-dir=')));
 if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   await ensureDisplay();

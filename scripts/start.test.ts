@@ -38,6 +38,14 @@ test('two commands set up one after the other, and one that was killed holds up 
   expect(existsSync(lock)).toBe(false);
 });
 
+test('a start that can keep nothing says so in a sentence', () => {
+  const home = join(folder, 'taken');
+  writeFileSync(home, '');
+  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: '', APPDATA: home };
+  const { stderr } = spawnSync(process.execPath, ['scripts/start.mjs'], { env, encoding: 'utf8' });
+  expect(stderr).toMatch(/^\/.+ can’t be written\. Allow that, then start again\.\n$/);
+});
+
 test('where the system restricts sandboxes, Electron needs its helper as the system wants it', () => {
   const electron = join(folder, 'electron');
   const restriction = join(folder, 'restriction');

@@ -37,6 +37,10 @@ export function showNotification({ title, body, trigger, onClick }: Notice): voi
   const notification = new Notification({ title, body, silent: !settings.soundEnabled });
   shown.add(notification);
   notification.on('close', () => shown.delete(notification));
+  notification.on('failed', (_event, error) => {
+    shown.delete(notification);
+    console.warn('[Notifications] The system refused one:', error);
+  });
   notification.on('click', () => {
     showMainWindow();
     focusMainWindow();

@@ -23,7 +23,7 @@ test.each([
 
 test.each([
   ['the microphone', served, 'media', 'audio', true],
-  ['the computer’s sound', served, 'display-capture', undefined, true],
+  ['the computer’s sound', served, 'display-capture', 'video', true],
   ['the camera', served, 'media', 'video', false],
   ['the place', served, 'geolocation', undefined, false],
   ['the clipboard', served, 'clipboard-read', undefined, false],

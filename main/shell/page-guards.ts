@@ -42,6 +42,10 @@ export function guardNavigation(window: BrowserWindow, pageUrl: () => string | n
 /** What a page asks for to record a call: the microphone, and what the computer plays. */
 const SOUND = ['media', 'microphone', 'display-capture'];
 
+/** The computer's sound comes only with a picture, which is one of our own window. */
+const isSound = (permission: string, type = 'audio') =>
+  SOUND.includes(permission) && (type === 'audio' || permission === 'display-capture');
+
 /**
  * The page may record sound, and nothing else that a page can ask for. The films that it embeds may
  * fill the screen.
@@ -56,20 +60,15 @@ export function guardPermissions(
     films.some((film) => film && isSamePage(url, film));
   session.setPermissionCheckHandler((_contents, permission, origin, details) => {
     if (isForFilm(permission, origin)) return true;
-    const { mediaType } = details;
-    return (
-      SOUND.includes(permission) &&
-      isSamePage(origin, pageUrl()) &&
-      (mediaType === undefined || mediaType === 'audio')
-    );
+    return isSound(permission, details.mediaType) && isSamePage(origin, pageUrl());
   });
   session.setPermissionRequestHandler((_contents, permission, answer, details) => {
     if (isForFilm(permission, details.requestingUrl)) return answer(true);
     const mediaTypes = 'mediaTypes' in details ? (details.mediaTypes ?? []) : [];
     const asksForSound =
-      SOUND.includes(permission) &&
-      isSamePage(details.requestingUrl, pageUrl()) &&
-      mediaTypes.every((type) => type === 'audio');
+      isSound(permission) &&
+      mediaTypes.every((type) => isSound(permission, type)) &&
+      isSamePage(details.requestingUrl, pageUrl());
     if (!asksForSound) return answer(false);
     microphoneAllowed().then(answer, () => answer(false));
   });

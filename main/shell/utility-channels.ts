@@ -4,7 +4,8 @@ import { handle, listen } from './channels';
 /** The clipboard and the system's browser, which screens may use before anything else is ready. */
 export function registerUtilityChannels(): void {
   listen('clipboard:write-text', (text) => {
-    if (typeof text === 'string') clipboard.writeText(text);
+    if (typeof text !== 'string') return;
+    clipboard.writeText(text).catch((error) => console.error('Nothing was copied:', error));
   });
   handle('shell:open-external', async (url) => {
     try {

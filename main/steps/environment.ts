@@ -29,8 +29,7 @@ function answerDisplayCapture(): void {
     const window = getMainWindow();
     const frame = request.frame;
     if (!frame || !window || window.isDestroyed() || frame !== window.webContents.mainFrame) {
-      // Without streams the request is refused; with a record that lacks them, Electron throws.
-      return (answer as () => void)();
+      return answer(null);
     }
     answer({ video: frame, audio: 'loopback' });
     setTimeout(() => {

@@ -44,11 +44,12 @@ export const shell = strict<Shell>('shell', {
 });
 
 export const clipboard = strict<Clipboard>('clipboard', {
-  writeText(text: string) {
+  async writeText(text: string) {
     const [window] = BrowserWindow.getAllWindows();
-    window?.webContents
-      .command('Runtime.evaluate', { expression: copyScript(text), userGesture: true })
-      .catch((error: Error) => console.error(`The clipboard wasn't set: ${error.message}`));
+    await window?.webContents.command('Runtime.evaluate', {
+      expression: copyScript(text),
+      userGesture: true,
+    });
   },
 });
 

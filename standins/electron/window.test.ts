@@ -189,7 +189,7 @@ describe('the page', () => {
       run(`navigator.mediaDevices.getDisplayMedia({ video: true, audio: true })
         .then((stream) => stream.getTracks().map((track) => (track.stop(), track.kind)).sort(),
           (error) => error.name)`);
-    session.defaultSession.setDisplayMediaRequestHandler((_, answer) => answer({}));
+    session.defaultSession.setDisplayMediaRequestHandler((_, answer) => answer(null));
     expect(await capture()).toBe('NotAllowedError');
     session.defaultSession.setDisplayMediaRequestHandler(({ frame }, answer) =>
       answer({ video: frame!, audio: 'loopback' }),
@@ -198,7 +198,7 @@ describe('the page', () => {
   });
 
   test('finds in the clipboard what the application put there', async () => {
-    clipboard.writeText('Zoë’s “list”');
+    await clipboard.writeText('Zoë’s “list”');
     await run(`document.body.append(field = document.createElement('textarea')); field.focus()`);
     await window.webContents.executeJavaScript('0');
     const contents = window.webContents as unknown as {

@@ -62,7 +62,7 @@ test('the small model answers a greeting, the agent uses its skills', async () =
   await user.page.getByRole('button', { name: 'Send message' }).click();
   await replies().getByText('Hello! Here are some things to try').waitFor();
   await say('List my accounts');
-  await replies().getByRole('cell', { name: 'Oakline Software' }).waitFor();
+  await replies().getByRole('cell', { name: 'Ines Calder' }).waitFor();
   await stopButton().waitFor({ state: 'detached' });
   await expect.poll(() => user.page.evaluate('sound.state')).toBe('suspended');
 });
@@ -143,7 +143,7 @@ test('after a restart a conversation is as it was', async () => {
 
 test('after a crash nothing is missing that was said or written', async () => {
   await say('List my accounts');
-  await replies().last().getByRole('cell', { name: 'Oakline Software' }).waitFor();
+  await replies().last().getByRole('cell', { name: 'Ines Calder' }).waitFor();
   await stopButton().waitFor({ state: 'detached' });
   await user.page.locator('[data-growing]').waitFor({ state: 'detached' });
   const before = await wordsOf(replies());
@@ -187,7 +187,7 @@ test('a gateway killed in mid-reply is back by itself', async () => {
     .waitFor();
   await stopButton().waitFor({ state: 'detached' });
   await say('List my accounts');
-  await replies().last().getByRole('cell', { name: 'Oakline Software' }).waitFor();
+  await replies().last().getByRole('cell', { name: 'Ines Calder' }).waitFor();
 });
 
 test('a half-written message waits for its user while they are signed out', async () => {

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { useTellWhenGone } from '../../app/late-answers';
 import { Banner, Button, Dialog, FilterPills, TextArea, TextField } from '../../ui';
 import { useLogEvent } from '../data/changes';
 import type { Account } from '../data/records';
@@ -25,10 +24,7 @@ export function LogInteractionDialog({ account, onClose, onLogged }: Props) {
   const [recipients, setRecipients] = useState<Recipient[]>([]);
   const [notes, setNotes] = useState('');
   const [date, setDate] = useState(() => toDatetimeLocalValue(new Date()));
-  const tellWhenGone = useTellWhenGone();
-  const log = useLogEvent(onLogged, () =>
-    tellWhenGone({ text: `What you noted about ${account.display_name} could not be logged.` }),
-  );
+  const log = useLogEvent(onLogged);
 
   const save = () => {
     const { id, identifiers } = account;

@@ -27,12 +27,9 @@ export const useAddIdentifier = ({ id }: Account) =>
 export const useRemoveIdentifier = ({ id }: Account) =>
   useChange('remove identifier', (identifierId: string) => removeIdentifier(id, identifierId));
 
-/** Both are called even when whoever asked for it has closed meanwhile. */
-export const useLogEvent = (onLogged: () => void, onFailed: () => void) =>
+/** `onLogged` is called even when whoever asked for it has closed meanwhile. */
+export const useLogEvent = (onLogged: () => void) =>
   useChange('log interaction', async (event: Parameters<typeof ingestEvents>[0][number]) => {
-    await ingestEvents([event]).catch((error) => {
-      onFailed();
-      throw error;
-    });
+    await ingestEvents([event]);
     onLogged();
   });

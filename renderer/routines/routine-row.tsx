@@ -33,8 +33,7 @@ export function RoutineRow({ routine, run }: Props) {
       accepted(routine.skillId ? cron.syncSkillUnsave(routine.skillId) : cron.delete(id)),
   });
   const isWorking = useRunningConversations().has(conversationOf(id)) || start.isPending;
-  // A removal that fails tells that in its question, as long as that is open.
-  const error = start.error ?? toggle.error ?? (isAsking ? null : remove.error);
+  const error = start.error ?? toggle.error;
 
   return (
     <li className={styles.routine}>
@@ -69,10 +68,7 @@ export function RoutineRow({ routine, run }: Props) {
         busy={remove.isPending && 'Removing...'}
         error={remove.error && errorText(remove.error)}
         onConfirm={() => remove.mutate()}
-        onCancel={() => {
-          if (remove.isError) remove.reset();
-          setIsAsking(false);
-        }}
+        onCancel={() => setIsAsking(false)}
       >
         It won't run again. What it told you so far stays in its conversation
         {routine.skillId && ', and the skill itself stays, too'}.

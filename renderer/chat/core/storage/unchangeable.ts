@@ -1,11 +1,7 @@
-import type { KeyValueStore } from '../surroundings';
-import type { Archive } from './archive';
+import type { Surroundings } from '../surroundings';
 
 /** Where conversations are kept. */
-export interface Stores {
-  storage: KeyValueStore;
-  archive: Archive;
-}
+export type Stores = Pick<Surroundings, 'storage' | 'archive'>;
 
 /**
  * The same stores, in which nothing can be written over what has not been read. The user can go on, and is

@@ -6,28 +6,28 @@ export type CellState = 'loading' | 'filled' | 'empty';
  */
 export class AskedRows {
   /** Those that were seen at work, or filled since the first look. */
-  private readonly seen = new Set<number>();
-  private filledBefore: ReadonlySet<number> | undefined;
-  private haveTurns = false;
+  private readonly begun = new Set<number>();
+  private begunAtFirst = 0;
+  /** Those filled at the first look, the last first: what was filled long ago mostly stands above. */
+  private filledBefore: readonly number[] | undefined;
 
   constructor(private readonly count = Infinity) {}
 
   /** Where they stand. `isOver` when nothing moves any more. */
   among(cells: readonly CellState[], isOver: boolean): Set<number> {
-    const having = (state: CellState) =>
-      cells.flatMap((cell, at) => (cell === state && !this.seen.has(at) ? [at] : []));
+    const having = (state: CellState) => cells.flatMap((cell, at) => (cell === state ? [at] : []));
     const isFirst = !this.filledBefore;
-    // What was filled earlier mostly stands above what has been filled since the beginning.
-    this.filledBefore ??= new Set(having('filled').reverse());
-    const before = this.filledBefore;
-    const begun = [...having('loading'), ...having('filled').filter((at) => !before.has(at))];
-    const room = isFirst ? Infinity : Math.max(0, this.count - this.seen.size);
-    for (const at of begun.slice(0, room)) this.seen.add(at);
-    this.haveTurns ||= !isFirst && begun.length > 0;
+    this.filledBefore ??= having('filled').reverse();
+    const before = new Set(this.filledBefore);
+    for (const at of [...having('loading'), ...having('filled').filter((at) => !before.has(at))])
+      this.begun.add(at);
+    if (isFirst) this.begunAtFirst = this.begun.size;
 
     // An empty row may have its turn yet. Where none ever had, the rest was filled before the first look.
+    const haveTurns = this.begun.size > this.begunAtFirst;
     const rest =
-      isOver && !this.haveTurns ? [...before, ...having('empty')] : [...having('empty'), ...before];
-    return new Set([...this.seen, ...rest].slice(0, Math.max(this.count, this.seen.size)));
+      isOver && !haveTurns ? [...before, ...having('empty')] : [...having('empty'), ...before];
+    const likely = [...new Set([...this.begun, ...rest])];
+    return new Set(likely.slice(0, Math.max(this.count, this.begunAtFirst)));
   }
 }

@@ -8,7 +8,7 @@ const PLACEHOLDER =
 const MARKED = [
   // [Sign up](https://example.com)
   [
-    /\[[^\]\n]+\]\((?:https?:|mailto:|tel:|tindral:|www\.|#\)|\{\{|[\w-]+\.[a-z]{2,})[^)\s]*\)?/i,
+    /\[[^\]\n]+\]\((?:\w+:\S|#\)|\{\{|[\w-]+\.[a-z]{2})[^)\s]*\)?/i,
     'Messages are plain text: write a link as its address.',
   ],
   // **bold**, but not 2 ** 3 ** 4, nor the stars of footnotes

@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-/** Gives a run of the tests, or of the benchmark, one place for all temporary files, which goes when the run is over. */
+/** Gives a run of the tests or the benchmark one place for temporary files, which goes with it. */
 export default function setup() {
   const folder = mkdtempSync(join(tmpdir(), 'tindral-tests-'));
   process.env.TMPDIR = folder;

@@ -436,6 +436,13 @@ test('LinkedIn messages go out with a receipt, and tell how far a round of them 
   await expect(run(linkedIn, 'send-connection', ...to.slice(0, 2), ...long)).rejects.toThrow('300');
   const wrong = run(linkedIn, 'send-message', '--url', 'https://evil.example/in/x', ...to.slice(2));
   await expect(wrong).rejects.toThrow('address of a LinkedIn profile');
+  for (const [message, why] of [
+    ['Hi {{first_name}}', 'without merge fields'],
+    ['A **short** question', 'Markdown'],
+  ])
+    await expect(
+      run(linkedIn, 'send-message', ...to.slice(0, 2), '--message', message!),
+    ).rejects.toThrow(why);
   // Told only once it is sent, it would be sent again. Nobody is signed in here.
   for (const command of ['send-message', 'send-connection'])
     await expect(

@@ -8,7 +8,7 @@ import {
   tableOf,
   wholeNumber,
 } from '../_shared/cli.mjs';
-import { refuseMarked } from './plain-text.mjs';
+import { refuseMarked, refuseRaw } from '../_shared/plain-text.mjs';
 
 /** How each channel reaches people: the merge field, the option for its column, and how it looks. */
 const CHANNELS = {
@@ -155,7 +155,7 @@ await main({
       const hint = '--fields takes pairs such as city=Berlin.';
       const metadata = readPairs(options.fields, hint, fields);
       const { name, company, title } = options;
-      for (const value of [name, company, title, ...Object.values(metadata)]) refuseRaw(value);
+      for (const value of [name, company, title, ...Object.values(metadata)]) refuseValue(value);
       const open = fields.filter(
         (name) =>
           name !== 'sender_name' && name !== field && !metadata[name] && !options[ABOUT[name]],
@@ -324,17 +324,13 @@ function readPairs(text = '', hint, fields = ['\\w+']) {
 }
 
 /** What a merge field says for somebody is put into the message as it stands. */
-function refuseRaw(value = '') {
-  if (/\{\{|\{\w+\}/.test(value))
-    throw new Error(
-      `Nobody was enrolled. "${value}" would be sent as it stands: write the words themselves, without merge fields.`,
-    );
+function refuseValue(value = '') {
+  refuseRaw(value);
   const [, stray] = /;\s*(\w+)=/.exec(value) ?? [];
   if (stray)
     throw new Error(
       `Nobody was enrolled. The message has no {{${stray}}}: leave it out, or, if "${stray}=" belongs to the text, put it in words.`,
     );
-  refuseMarked(value);
 }
 
 /** Plain text as an e-mail's HTML. */

@@ -1,4 +1,5 @@
 import { backend, main, progress, required, wholeNumber } from '../_shared/cli.mjs';
+import { refuseRaw } from '../_shared/plain-text.mjs';
 
 const MAX_NOTE = 300;
 
@@ -34,6 +35,7 @@ function profileOf(options) {
 }
 
 async function send(what, body, { sent, refused }) {
+  refuseRaw(body.message);
   try {
     const result = await backend('POST', `/linkedin/outreach/${what}`, body);
     return { result, signal: sent };

@@ -2,8 +2,7 @@
 // write dashes, stars, hashes and brackets by hand as well: only what can't be meant so is named.
 
 const PLAIN = 'Messages are plain text: leave the signs of Markdown out.';
-const PLACEHOLDER =
-  "Write what belongs there, or leave it out. The user's own name is {{sender_name}}, the recipient's {{first_name}}.";
+const PLACEHOLDER = 'Write what belongs there, or leave it out.';
 
 const MARKED = [
   // [Sign up](https://example.com)
@@ -26,6 +25,16 @@ const MARKED = [
     PLACEHOLDER,
   ],
 ];
+
+/** For a text in which nothing is filled in any more: fails for merge fields as well. */
+export function refuseRaw(text) {
+  const [field] = /\{\{[^{}\n]*\}*|\{\w+\}/.exec(text) ?? [];
+  if (field)
+    throw new Error(
+      `"${field}" would be sent as it stands. Write the words themselves, without merge fields.`,
+    );
+  refuseMarked(text);
+}
 
 /** Fails for Markdown and for placeholders that nobody has filled. */
 export function refuseMarked(text) {

@@ -41,7 +41,7 @@ export function useFollowUp() {
   return (work: Promise<unknown>, name: string, what: 'archived' | 'deleted', onDone: () => void) =>
     void work.then(
       () => {
-        tellWhenGone({ text: `“${name}” is ${what}.` });
+        tellWhenGone({ text: `“${name}” is ${what}.`, isPassing: true });
         onDone();
       },
       (error) => tellWhenGone({ text: `“${name}” could not be ${what}. ${briefErrorText(error)}` }),

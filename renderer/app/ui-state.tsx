@@ -9,6 +9,8 @@ export type SidebarItemId = string;
 export interface Notice {
   text: string;
   action?: { label: string; run: () => void };
+  /** Nothing needs to be done about it: it goes by itself. */
+  isPassing?: boolean;
 }
 
 interface State {

@@ -508,6 +508,19 @@ test('a reply whose search was stopped says that nothing more comes of it', asyn
   main.says(id, 'run-2', 'The results will appear here.', { type: 'result' });
   await chat.stop();
   expect(window.lines().at(-1)).toBe('interrupted: The results will appear here.');
+
+  await chat.send('Find more');
+  main.emit('lead-progress', { ...report, status: 'generating' });
+  main.says(id, 'run-3', 'More will appear here.', { type: 'result' });
+  main.answers.project = async () => {
+    main.says(id, 'run-4', 'It is cancelled.', { type: 'result' });
+    return { success: true };
+  };
+  await chat.projects.act(chat.projects.all.value.at(-1)!.id, 'stop');
+  expect(window.lines().slice(-2)).toEqual([
+    'interrupted: More will appear here.',
+    'result: It is cancelled.',
+  ]);
 });
 
 test('a run that ends without a word or an action says so, unless it was stopped', async () => {

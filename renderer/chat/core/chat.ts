@@ -16,7 +16,7 @@ import {
   createStatusMessage,
   createUserMessage,
   endUnfinished,
-  interruptLatest,
+  interrupt,
 } from './messages/messages';
 import { Notifications } from './notifications';
 import { Sending } from './sending';
@@ -243,7 +243,7 @@ export class Chat {
     try {
       await accepted(this.surroundings.api.abortAgent(conversationId));
       this.projects.stop(conversationId);
-      if (hadJobs) this.transcripts.change(conversationId, interruptLatest);
+      if (hadJobs) this.transcripts.change(conversationId, (messages) => interrupt(messages));
     } catch (error) {
       console.error('[App] The agent could not be stopped:', error);
       letGoOn();

@@ -54,7 +54,7 @@ export function ActivityCard({ item, kind, isExpanded, onExpand, onOpen }: Props
       {kind !== 'running' && requestId && (
         <WorkGoesOn conversationId={conversationId} requestId={requestId} />
       )}
-      {progress && (
+      {kind === 'running' && progress && (
         <div className={styles.progress}>
           <ProgressBar value={(progress.current / progress.total) * 100} label={name} />
           {Math.round((progress.current / progress.total) * 100)}%

@@ -38,10 +38,16 @@ function isUnfinished(message: ChatMessage): message is AgentMessage {
   return message.type === 'agent' && message.status === 'progress';
 }
 
-/** The work that the latest reply has begun was stopped: nothing more comes of it. */
-export function interruptLatest(messages: readonly ChatMessage[]): readonly ChatMessage[] {
-  const latest = messages.findLast(({ type }) => type === 'agent');
-  return messages.map((message) =>
-    message === latest ? { ...latest, interrupted: true } : message,
-  ) as readonly ChatMessage[];
-}
+export const latestReply = (messages: readonly ChatMessage[]) =>
+  messages.findLast(({ type }) => type === 'agent');
+
+/** The work that a reply has begun, the latest unless told otherwise, was stopped: nothing more comes of it. */
+export const interrupt = (
+  messages: readonly ChatMessage[],
+  reply = latestReply(messages),
+): readonly ChatMessage[] =>
+  messages.map((message) =>
+    message.type === 'agent' && message.id === reply?.id
+      ? { ...message, interrupted: true }
+      : message,
+  );

@@ -1,5 +1,5 @@
 import { fieldsOf, parseJson } from '../../../../bridge/shared/json';
-import { endUnfinished, interruptLatest } from '../messages/messages';
+import { endUnfinished, interrupt } from '../messages/messages';
 import type { KeyValueStore } from '../surroundings';
 import type { ChatMessage, Conversation } from '../types';
 import { isOpen, type Project } from '../work/project';
@@ -226,7 +226,7 @@ export class ConversationStorage {
   private readTranscript(conversationId: string, text: string): readonly ChatMessage[] {
     const messages = this.readMessages(text);
     const isCutOff = this.cutOff.has(conversationId) && messages.at(-1)?.type === 'agent';
-    return isCutOff ? interruptLatest(messages) : messages;
+    return isCutOff ? interrupt(messages) : messages;
   }
 
   private readMessages(text: string): readonly ChatMessage[] {

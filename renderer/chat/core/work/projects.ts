@@ -3,6 +3,7 @@ import type { Done } from '../../../../bridge/results';
 import { messageOf } from '../../../../bridge/shared/message-of';
 import { readRunningSkill } from '../../../../bridge/shared/running-skill';
 import { Observable } from '../../../app/observable';
+import { interrupt, latestReply } from '../messages/messages';
 import { runMessage } from '../messages/run-messages';
 import { describeToolCall } from '../messages/tool-description';
 import type { ConversationStorage } from '../storage/storage';
@@ -125,17 +126,24 @@ export class Projects {
 
   /** Does with a project what the user wants. When the agent refuses, the project stays as it was. */
   readonly act = async (id: string, action: ProjectAction): Promise<Done> => {
-    const { api } = this.deps;
+    const { api, jobs, transcripts } = this.deps;
     const project = this.all.value.find((one) => one.id === id);
     if (!project) return { success: false, error: 'This task is gone' };
     const tell = async (status: ProjectStatus, ask: BridgeApi['pauseProject']): Promise<Done> => {
       // First, so that the end of its run is taken for what it is.
       const currentAction = status === 'failed' ? STOPPED : project.currentAction;
       this.put({ ...unfinished(project), status, currentAction });
-      const answer = await ask(id, project.conversationId).catch((error): Done => {
+      const { conversationId } = project;
+      // Before the agent says something of this, too.
+      const reply =
+        status !== 'running' && jobs.isAtWork(conversationId)
+          ? latestReply(transcripts.of(conversationId).value)
+          : undefined;
+      const answer = await ask(id, conversationId).catch((error): Done => {
         return { success: false, error: messageOf(error) };
       });
       if (!answer.success) this.put(project);
+      else if (reply) transcripts.change(conversationId, (messages) => interrupt(messages, reply));
       return answer;
     };
     switch (action) {

@@ -193,6 +193,8 @@ test.each([
   ['[Book]({{link}})', 'link as its address'],
   ['[Your Name]', 'Write what belongs there'],
   ['Hi [First Name],', 'Write what belongs there'],
+  ['Shall we say [day] at 9?', 'Write what belongs there'],
+  ['[Unternehmensname]', 'Write what belongs there'],
   ['An idea for [Company]', 'Write what belongs there'],
   ['Book here: [Calendly link]', 'Write what belongs there'],
   ['[Ihre Telefonnummer]', 'Write what belongs there'],

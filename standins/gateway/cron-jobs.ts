@@ -34,6 +34,9 @@ const storedJob = newCronJob.extend({ id: z.string() });
 export type CronJob = z.infer<typeof storedJob>;
 
 const MINUTE = 60_000;
+const LOOK_EVERY_MS = 1_000;
+/** Whoever comes so late to a minute has slept through its beginning: its jobs are missed. */
+const LATE_MS = 10_000;
 
 export const jobsFile = (stateDir: string) => join(stateDir, 'cron', 'jobs.json');
 
@@ -101,16 +104,16 @@ export class CronJobs {
   private waitForNextMinute(): void {
     const minute = this.thisMinute() + 1;
     const check = () => {
-      // Timers may come a little early, and after a sleep much too late.
-      const early = minute * MINUTE - this.now();
-      if (early > 0) {
-        this.timer = setTimeout(check, early);
+      const left = minute * MINUTE - this.now();
+      if (left > 0) {
+        // A timer stands still while the computer sleeps: a long one would come much too late.
+        this.timer = setTimeout(check, Math.min(left, LOOK_EVERY_MS));
         return;
       }
       this.waitForNextMinute();
-      this.fireDueJobs();
+      if (left > -LATE_MS) this.fireDueJobs();
     };
-    this.timer = setTimeout(check, minute * MINUTE - this.now());
+    check();
   }
 
   private fireDueJobs(): void {

@@ -14,9 +14,9 @@ const MARKED = [
   [/(?<![^\s("'„“])\*\*(?=[^\s*])[^*\n]*[^\s*]\*\*(?![\w*])/, PLAIN],
   // ## Heading, but not ## Sale ##
   [/^#{2,6} .*[^#\s]\s*$/m, PLAIN],
-  // [Your Name], [insert date], [Calendar link], but not [Link] https://example.com
+  // [Your Name], [date], [Calendar link], but not [Link] https://example.com
   [
-    /\[(?:(?:[\p{L}'’]+ ){0,3}name|vorname|nachname|firmenname|insert [^\]\n]+|[^\]\n]+ einfügen|(?:(?:calendar|calendly|booking|meeting) )?link)\](?!:?\s*<?(?:https?:|www\.))/iu,
+    /\[(?:(?:[\p{L}'’]+ ){0,3}\p{L}*name|date|day|time|datum|uhrzeit|insert [^\]\n]+|[^\]\n]+ einfügen|(?:(?:calendar|calendly|booking|meeting) )?link)\](?!:?\s*<?(?:https?:|www\.))/iu,
     PLACEHOLDER,
   ],
   // [Your Company]; in small letters it may be a remark within a quotation

@@ -14,7 +14,7 @@ function Page() {
   return <Unanswered />;
 }
 
-test('what was never answered can be asked again, an order to stop not', async () => {
+test('what was never answered can be asked again, an order to stop not, and no file is left out', async () => {
   const main = new FakeMain();
   fakeBridge(main.api);
   const { container } = mount(
@@ -31,4 +31,10 @@ test('what was never answered can be asked again, an order to stop not', async (
   expect(container.textContent).toBe('');
   await act(() => chat.send('Stop'));
   expect(container.textContent).toBe('');
+  const file = new File(['a'], 'a.csv');
+  const staged = { id: 'a', kind: 'file', mimeType: 'text/csv', file } as const;
+  await act(() => chat.send('Read this', [{ ...staged, base64: Promise.resolve('YQ==') }]));
+  await act(() => chat.stop());
+  expect(container.textContent).toContain('Send it again with its files');
+  expect(container.querySelector('button')).toBeNull();
 });

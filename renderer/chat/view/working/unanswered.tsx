@@ -9,15 +9,15 @@ export function Unanswered() {
   const isWorking = useIsWorking();
   const last = useMessage(useMessageIds().at(-1) ?? '');
   if (isWorking || last?.type !== 'user' || isStopIntent(last.content)) return null;
+  // The agent may never have got it, nor its files, which only the user can pick again.
+  if (last.attachments?.length)
+    return (
+      <div className={styles.working}>This wasn't answered. Send it again with its files.</div>
+    );
   return (
     <div className={styles.working}>
       This wasn't answered.
-      {/* The agent may never have got it. */}
-      <Button
-        size="sm"
-        variant="link"
-        onClick={() => void send(last.content || 'Please try again')}
-      >
+      <Button size="sm" variant="link" onClick={() => void send(last.content)}>
         Try again
       </Button>
     </div>

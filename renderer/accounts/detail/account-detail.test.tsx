@@ -1,12 +1,17 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { expect, test, vi } from 'vitest';
-import { buttonNamed, fakeBridge, mount, press } from '../../app/page-fixture';
+import { buttonNamed, fakeBridge, mount, press, Told, told } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
 import { UIProvider } from '../../app/ui-state';
 import { AccountDetail } from './account-detail';
 
-test('what is logged late leads to the timeline, and leaves the next entry open', async () => {
+test.each([
+  ['arrives', true, 'Activity', ''],
+  ['fails', false, 'Overview', 'What you noted about Ada could not be logged.'],
+])('what is logged and %s late is told, and leaves the next entry open', async (...given) => {
+  const [, success, tab, news] = given;
+  vi.spyOn(console, 'error').mockImplementation(() => {});
   let answer = () => {};
   const logged = new Promise<void>((resolve) => {
     answer = resolve;
@@ -14,6 +19,7 @@ test('what is logged late leads to the timeline, and leaves the next entry open'
   const account = { id: 'ada', display_name: 'Ada', entity_type: 'person', identifiers: [] };
   const apiProxy = async (method: string) => {
     if (method === 'POST') await logged;
+    if (method === 'POST' && !success) return { success, error: 'Busy' };
     return { success: true as const, data: account };
   };
   fakeBridge({ tindral: { apiProxy } });
@@ -22,6 +28,7 @@ test('what is logged late leads to the timeline, and leaves the next entry open'
       <QueryProvider>
         <AccountDetail accountId="ada" onBack={() => {}} />
       </QueryProvider>
+      <Told />
     </UIProvider>,
   );
   const openLog = async () => {
@@ -36,6 +43,6 @@ test('what is logged late leads to the timeline, and leaves the next entry open'
   await press('Close');
   await openLog();
   await act(async () => answer());
-  await act(() => vi.waitUntil(() => chosenTab() === 'Activity'));
+  await act(() => vi.waitUntil(() => chosenTab() === tab && told() === news));
   expect(document.querySelector('[role=dialog]')).not.toBeNull();
 });

@@ -116,8 +116,9 @@ test('what the user chose while setting up runs; what they removed never does ag
 
 test('a built-in skill that an update has changed runs as it is now, a prompt of one’s own stays', async () => {
   const { gateway, jobs } = await startGateway();
-  const { connect, service, store } = await launch(gateway);
+  const { service, store } = await launch(gateway);
   const { id } = service.createRoutineFromSkill(briefing)!;
+  expect(service.createRoutineFromSkill(briefing)?.id).toBe(id);
   store.change(id, { prompt: 'Run a program that is gone.' });
   const schedule = { type: 'daily' } as const;
   const scheduled = { name: 'Scheduled', prompt: briefing.prompt, skillId: 'briefing', schedule };
@@ -128,7 +129,7 @@ test('a built-in skill that an update has changed runs as it is now, a prompt of
   const { id: changedId } = service.createRoutine({ ...scheduled, name: 'Changed' });
   service.updateRoutine(changedId, { prompt: 'Only the deals.' });
   service.updateRoutine(changedId, { name: 'Deals' });
-  await connect();
+  await (await launch(gateway)).connect();
   const texts = [...jobs.values()].map(({ payload }) => payload.text);
   expect(texts).toEqual([
     expect.stringContaining(briefing.prompt),
@@ -392,14 +393,18 @@ test('a run that fails is told and stays missed; what the agent then brings afte
   client.emit('message', { type: 'result', content: 'Three new leads', runId: 'cron-2' });
   // The same run, by another name.
   client.emit('heartbeat-skipped', { preview: 'Three new leads', jobName, runId: 'other' });
+  client.emit('cron-fired', { jobName, runId: 'cron-3' });
+  const stopped = { type: 'result', content: 'Stopped.', data: { aborted: true } } as const;
+  client.emit('message', { ...stopped, runId: 'cron-3' });
   service.tellMissed();
   expect(missed()).toBe(1);
   expect(sent('agent:message').map(({ content }) => content)).toEqual([
     'The agent ended before it had finished',
     'Overloaded',
     'Three new leads',
+    'Stopped.',
   ]);
-  expect(runs.getRunHistory().map(({ success }) => success)).toEqual([true, false]);
+  expect(runs.getRunHistory().map(({ success }) => success)).toEqual([false, true, false]);
   expect(store.get(id)?.runCount).toBe(1);
 });
 

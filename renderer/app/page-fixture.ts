@@ -1,7 +1,8 @@
-import { act, type ReactNode } from 'react';
+import { act, createElement, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { onTestFinished, vi } from 'vitest';
 import type { BridgeApi } from '../../bridge';
+import { useUIState } from './ui-state';
 
 /** Shows an element in the test's page until the test ends. */
 export function mount(element: ReactNode) {
@@ -23,6 +24,11 @@ export function typeInto(field: HTMLInputElement | HTMLTextAreaElement, text: st
   Reflect.set(Object.getPrototypeOf(field), 'value', text, field);
   act(() => void field.dispatchEvent(new Event('input', { bubbles: true })));
 }
+
+/** Shows what the user is told in passing, as the window does. */
+export const Told = () => createElement('output', null, useUIState().notice?.text);
+
+export const told = () => document.querySelector('output')?.textContent;
 
 /** The button of this name, the one in front where there are several. */
 export const buttonNamed = (name: string) =>

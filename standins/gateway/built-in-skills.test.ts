@@ -6,7 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { promisify } from 'node:util';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { skillScripts } from '../../main/agent/gateway/gateway-defaults';
 import { type Services, startServices } from '../services';
 import { readWords } from './command-line';
@@ -73,6 +73,10 @@ test('an account is added once, found again and keeps what happened', async () =
     existed_already: true,
   });
   expect((await run(accounts, 'create', '--name', 'ada moreau')).result).toMatchObject({ id });
+  const bea = ['--name', 'Bea Ruiz', '--email', 'bea@example.com', '--phone', '+15550123'];
+  expect((await run(accounts, 'create', ...bea)).result).toMatchObject({
+    not_added: [expect.stringContaining('belongs to Ada Moreau')],
+  });
   expect((await run(accounts, 'search', '--query', 'moreau')).result).toMatchObject({
     accounts: [{ id, name: 'Ada Moreau', contact: 'ada@example.com' }],
   });
@@ -143,13 +147,16 @@ test('single people are taken into a campaign, with all that its message says of
   await expect(enroll('Ada')).rejects.toThrow('needs e-mail addresses');
   await expect(enroll('ada@example.com', ...ada.slice(0, 4))).rejects.toThrow("--fields 'city=…'");
   await expect(enroll('ada@example.com; bob@example.com', ...ada)).rejects.toThrow('one for each');
-  for (const [value, why] of [
-    ['Hi {{first_name}}', 'without merge fields'],
+  for (const [value, why, company = 'Oakline'] of [
+    ['Hi {{ first_name }}', 'without merge fields'],
+    ['Hi {first_name}', 'without merge fields'],
     ['[Your Company]', 'Write what belongs there'],
+    ['Berlin', 'Write what belongs there', '[Company]'],
     ['Berlin; plan=Pro', 'no {{plan}}'],
+    ['', "--fields 'city=…'"],
   ]) {
-    const fields = ['--fields', `city=${value}`];
-    await expect(enroll('ada@example.com', ...ada.slice(0, 4), ...fields)).rejects.toThrow(why);
+    const about = ['--name', 'Ada Moreau', '--company', company, '--fields', `city=${value}`];
+    await expect(enroll('ada@example.com', ...about)).rejects.toThrow(why);
   }
   await enroll('ada@example.com', ...ada);
   await expect(enroll('ada@example.com', ...ada)).rejects.toThrow('in this campaign already');
@@ -249,9 +256,14 @@ test('one person of each company is taken into a campaign, or as many as was ask
     if (request.method === 'POST') most.push(JSON.parse(await text(request)).max_per_company);
     const columns = [{ name: 'Email' }];
     const rows = [{ data: { Email: 'ada@example.com' } }];
-    response.end(JSON.stringify({ channel: 'email', status: 'draft', columns, rows }));
+    const campaign = { channel: 'email', status: 'draft', email_template_id: 't' };
+    const templates = [{ id: 't', subject: 'Hi', body: 'Hi {{first_name}}' }];
+    response.end(JSON.stringify({ ...campaign, templates, columns, rows }));
   });
   const enroll = ['enroll', '--id', 'c', '--table-id', NO_TABLE, '--address-column', 'Email'];
+  // The saved message has a field as well.
+  await expect(runWith(backend, CAMPAIGNS, ...enroll)).rejects.toThrow('{{first_name}}');
+  enroll.push('--map', 'first_name=Email');
   for (const more of [[], ['--per-company', '3']])
     await runWith(backend, CAMPAIGNS, ...enroll, ...more);
   expect(most).toEqual([1, 3]);
@@ -272,6 +284,8 @@ test('the calendar tells of a day, and takes events in local time', async () => 
 });
 
 test('a day is taken by whatever goes on in it, whenever that began', async () => {
+  vi.stubEnv('TZ', 'America/New_York');
+  onTestFinished(() => void vi.unstubAllEnvs());
   const day = (days: number, time = '') => {
     const date = new Date();
     date.setDate(date.getDate() + days);
@@ -285,23 +299,33 @@ test('a day is taken by whatever goes on in it, whenever that began', async () =
     row('Fair', day(-3), day(2)),
     row('Over', day(-3), day(1)),
     row('Move', day(0, 'T22:00'), day(1, 'T01:00')),
-    row('Reminder', day(1, 'T09:00')),
+    row('Reminder', day(1, 'T00:00')),
+    { ...row('Party', day(1, 'T20:00')), response_status: 'declined' },
+    { ...row('Off', day(1, 'T09:00')), status: 'cancelled' },
     row('Next', day(2), day(3)),
   ];
+  const busy = Array.from({ length: 500 }, (_, number) => row(`Old ${number}`, day(-9), day(-8)));
+  let isConnected = true;
   // This backend goes by when an event begins.
   const backend = await answering(({ url = '' }, response) => {
     const { searchParams } = new URL(url, 'http://x');
     const from = day(-Number(searchParams.get('days_behind')));
     const to = day(Number(searchParams.get('days_ahead')) + 1);
-    const events = rows.filter(({ start_time }) => start_time >= from && start_time < to);
-    response.end(JSON.stringify({ events }));
+    const events = [...rows.slice(0, 3), ...busy, ...rows.slice(3)]
+      .filter(({ start_time }) => isConnected && start_time >= from && start_time < to)
+      .slice(0, Number(searchParams.get('limit')));
+    response.end(JSON.stringify({ events, is_connected: isConnected }));
   });
-  const { result } = await runWith(backend, CALENDAR, 'events', '--date', day(1));
+  const west = { ...backend, TZ: process.env.TZ };
+  const { result } = await runWith(west, CALENDAR, 'events', '--date', day(1));
   expect(result.events).toEqual([
     { date: day(-3), time: 'all day', until: day(1), title: 'Fair' },
     { date: day(0), time: '22:00', until: day(1, ' 01:00'), title: 'Move' },
-    { date: day(1), time: '09:00', title: 'Reminder' },
+    { date: day(1), time: '00:00', title: 'Reminder' },
+    { date: day(1), time: '20:00', title: 'Party', declined: true },
   ]);
+  isConnected = false;
+  await expect(runWith(west, CALENDAR, 'events')).rejects.toThrow('No calendar is connected');
 });
 
 test('a search finds who said it', async () => {
@@ -354,9 +378,9 @@ test('whoever got back to the user stands first in the briefing, however many we
     `Recipient ${number}`,
     [event(1, 'email_opened'), event(1, 'email_sent')],
   ]);
-  const timelines = new Map<unknown, object[] | undefined>([
-    ...(mailed as [string, object[]][]),
-    ['Called', [event(2, 'phone_call', 'manual')]],
+  const timelines = new Map<string, ReturnType<typeof event>[] | undefined>([
+    ...(mailed as [string, ReturnType<typeof event>[]][]),
+    ['Called', [event(2, 'phone_call', 'manual', long)]],
     [
       'Answered',
       [
@@ -375,32 +399,36 @@ test('whoever got back to the user stands first in the briefing, however many we
     [
       'Answered long ago',
       [
-        ...Array(25).fill(event(8, 'email_opened')),
+        ...Array(25).fill(event(900, 'email_opened')),
         event(998, 'email_received', 'gmail', 'PS'),
         event(999, 'email_received', 'gmail', long),
       ],
     ],
     ['Replied to long ago', [event(998, 'phone_call', 'manual'), event(999, 'email_received')]],
+    ['Booked long ago', [event(996, 'meeting_scheduled', 'calendar')]],
+    ['Never written to', [event(996, 'lead_scored', 'tindral')]],
     ['Noted', [event(9, 'note', 'manual'), event(997, 'email_sent', 'gmail')]],
   ]);
-  const people = [...timelines.keys()].map((name, index) => {
-    const last_activity_at = hour(1 + index / 100);
-    return { id: name, display_name: name, last_activity_at };
+  const imported = { source_type: 'csv_import', first_seen_at: hour(2000) };
+  const people = [...timelines].map(([name, [latest] = [event(1, '')]]) => {
+    const last_activity_at = latest!.occurred_at;
+    return { id: name, display_name: name, last_activity_at, ...imported };
   });
   const backend = await answering(({ url = '' }, response) => {
     const { pathname, searchParams } = new URL(url, 'http://x');
-    const [, , , id] = decodeURIComponent(pathname).split('/');
+    const [, , , id = ''] = decodeURIComponent(pathname).split('/');
     const from = (Number(searchParams.get('page')) - 1) * 100;
     const entities = people.slice(from, from + 100);
-    if (id?.startsWith('Not readable')) response.writeHead(500);
+    if (id.startsWith('Not readable')) response.writeHead(500);
     const start = Number(searchParams.get('cursor'));
     const end = start + Number(searchParams.get('limit'));
     const activities = timelines.get(id)?.slice(start, end);
     const next_cursor = end < (timelines.get(id)?.length ?? 0) ? String(end) : null;
     response.end(JSON.stringify({ entities, activities, next_cursor, datasets: [] }));
   });
-  const { news, not_readable_total, waiting } = (await runWith(backend, ACCOUNTS, 'briefing'))
-    .result;
+  const briefing = async () =>
+    (await runWith(backend, ACCOUNTS, 'briefing', '--limit', '2')).result;
+  const { news, not_readable_total, waiting, waiting_total } = await briefing();
   expect(not_readable_total).toBe(20);
   expect(news).toMatchObject([
     { name: 'Answered', what: 'email_received: Offer – Yes, call me', written_back: false },
@@ -410,14 +438,35 @@ test('whoever got back to the user stands first in the briefing, however many we
     { name: 'Answered long ago', what: 'email_received: Offer – PS' },
     { name: 'Answered long ago', what: `email_received: Offer – ${long}`, written_back: false },
     ...Array(8).fill({ what: 'not_readable' }),
-    { name: 'Called' },
+    { name: 'Called', what: expect.stringMatching(/…$/) },
     { name: 'Noted' },
   ]);
   expect(waiting).toMatchObject([
     { name: 'Replied to long ago', what: 'phone_call: Offer' },
     { name: 'Noted', what: 'email_sent: Offer' },
   ]);
+  expect(waiting_total).toBe(3);
+  people.push(...Array(1000).fill({ ...people[0], last_activity_at: hour(0) }));
+  expect((await briefing()).news.slice(0, 4)).toEqual(news.slice(0, 4));
 });
+
+test.each([
+  ['tindral', 2, true],
+  ['tindral', 60, undefined],
+  ['linkedin_import', 2, undefined],
+])(
+  'whom %s brought in, with the latest activity %i s later, was only found: %s',
+  async (...given) => {
+    const [source_type, seconds, only_found_by_search] = given;
+    const [first_seen_at, last_activity_at] = [0, seconds * 1000].map((ms) => new Date(ms));
+    const entities = [{ source_type, first_seen_at, last_activity_at }];
+    const backend = await answering(
+      (_, response) => void response.end(JSON.stringify({ entities })),
+    );
+    const { accounts } = (await runWith(backend, ACCOUNTS, 'list')).result;
+    expect(accounts[0].only_found_by_search).toBe(only_found_by_search);
+  },
+);
 
 test('LinkedIn messages go out with a receipt, and tell how far a round of them is', async () => {
   const linkedIn = 'tindral-linkedin-outreach/linkedin-query.mjs';

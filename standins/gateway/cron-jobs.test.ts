@@ -14,7 +14,11 @@ test('a job runs on its minute, and not later when the computer slept or the gat
   const schedule = { kind: 'cron', expr: '30 8 * * *', tz: 'UTC' };
   const payload = { kind: 'systemEvent', text: 'Look' };
   jobs.add(newCronJob.parse({ name: 'Routine', schedule, payload }));
-  vi.advanceTimersByTime(2.5 * 60_000);
+  jobs.add(newCronJob.parse({ name: 'Off', schedule, payload, enabled: false }));
+  vi.advanceTimersByTime(90_000);
+  // The computer's clock is put right.
+  vi.setSystemTime(new Date('2026-03-06T08:30:25Z'));
+  vi.advanceTimersByTime(60_000);
   vi.setSystemTime(new Date('2026-03-07T08:30:20Z'));
   vi.advanceTimersByTime(2 * 60_000);
   jobs.stop();

@@ -252,6 +252,7 @@ test('a column that is filled for some rows only speaks of those, also when othe
 test.each([
   ['each has its turn', 3, ['xx~..', 'xxx..', 'xxxxx'], 3, 'finished'],
   ['each has its turn, one stays open', 3, ['xx~..', 'xxx~.', 'xxxx.'], 2, 'stalled'],
+  ['nothing happens at first', 2, ['...', '...', '...', '...', 'xx.'], 2, 'finished'],
   ['one was filled before the first look', 2, ['xxx~.', 'xxxx.'], 2, 'finished'],
 ])('of a column that was begun earlier, %s', async (_what, rows_queued, looks, enriched, ended) => {
   const cells: Record<string, object> = { x: { Mail: 'a@b.c' }, '~': { Mail_is_loading: true } };

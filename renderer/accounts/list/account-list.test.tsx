@@ -1,9 +1,17 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { buttonNamed, fakeBridge, mount, press, typeInto } from '../../app/page-fixture';
+import {
+  buttonNamed,
+  fakeBridge,
+  mount,
+  press,
+  Told,
+  told,
+  typeInto,
+} from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
-import { UIProvider, useUIState } from '../../app/ui-state';
+import { UIProvider } from '../../app/ui-state';
 import { AccountList } from './account-list';
 
 test('when a page can’t be had, another try leads back to the one before', async () => {
@@ -29,10 +37,6 @@ test('when a page can’t be had, another try leads back to the one before', asy
   await see('Open On page 2');
 });
 
-function Told() {
-  return <output>{useUIState().notice?.text}</output>;
-}
-
 test.each([
   [
     { success: true as const, data: { id: 'ada', display_name: 'Ada' } },
@@ -41,7 +45,7 @@ test.each([
   [{ success: false as const, error: 'Too busy.' }, '“Ada” could not be created. Too busy.'],
 ])(
   'whom the backend creates late need not be waited for, nor comes twice: %j',
-  async (answer, told) => {
+  async (answer, news) => {
     vi.useFakeTimers({ shouldAdvanceTime: true });
     onTestFinished(() => void vi.useRealTimers());
     vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -50,14 +54,14 @@ test.each([
       send = () => resolve(answer);
     });
     const creations: string[] = [];
-    const apiProxy = async (method: string, path: string) => {
+    const apiProxy = async (method: string, path: string, body?: unknown) => {
       if (method === 'GET' || path.includes('events')) return { success: true as const, data: {} };
-      creations.push(path);
+      creations.push((body as { display_name: string }).display_name);
       return late;
     };
     fakeBridge({ tindral: { apiProxy } });
     const onOpen = vi.fn();
-    const { container } = mount(
+    mount(
       <QueryProvider>
         <UIProvider user={{ id: 'maya', email: '' }} send={async () => true}>
           <AccountList hidden={false} openId={undefined} onOpen={onOpen} />
@@ -65,9 +69,9 @@ test.each([
         </UIProvider>
       </QueryProvider>,
     );
-    const create = async () => {
+    const create = async (name: string) => {
       await press('Create a new account');
-      typeInto(document.querySelector('[placeholder="First name"]')!, 'Ada');
+      typeInto(document.querySelector('[placeholder="First name"]')!, name);
       await press('Create account');
       await press('Close');
       expect(buttonNamed('Create account')).toBeDefined();
@@ -75,12 +79,11 @@ test.each([
       await press('Close');
       expect(buttonNamed('Create account')).toBeUndefined();
     };
-    await create();
-    await create();
+    for (const name of ['Bob', 'Ada', 'Ada']) await create(name);
     await act(async () => send());
-    await act(() => vi.waitUntil(() => container.querySelector('output')?.textContent));
-    expect(container.querySelector('output')?.textContent).toBe(told);
-    expect(creations).toEqual(['/accounts/entities']);
+    await act(() => vi.waitUntil(told));
+    expect(told()).toBe(news);
+    expect(creations).toEqual(['Bob', 'Ada']);
     expect(onOpen).not.toHaveBeenCalled();
   },
 );

@@ -2,7 +2,7 @@
 import { focusManager } from '@tanstack/react-query';
 import { act, useEffect } from 'react';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { buttonNamed, fakeBridge, mount, press } from '../../app/page-fixture';
+import { buttonNamed, fakeBridge, mount, press, Told, told } from '../../app/page-fixture';
 import { QueryProvider } from '../../app/queries';
 import { UIProvider, useUI } from '../../app/ui-state';
 import { CampaignDetailView } from './campaign-detail-view';
@@ -13,8 +13,14 @@ function ToCampaigns() {
   return null;
 }
 
+const onDeleted = vi.fn();
+
 /** Whether the backend can't tell who waits for a message, nor the templates. */
 let isBusy = false;
+
+type Reply = { success: true; data: object } | { success: false; error: string };
+/** Gives the backend's answer to the last change, which it takes its time for. */
+let answer: (reply: Reply) => void;
 
 /** Shows a campaign; `changes` are the requests that would change something. */
 async function show(status: string, asked: string[] = [], content: object = { email_body: 'Hi' }) {
@@ -34,8 +40,9 @@ async function show(status: string, asked: string[] = [], content: object = { em
     asked.push(path);
     if (method !== 'GET') {
       changes.push(`${method} ${path}`);
-      // The backend takes its time.
-      await new Promise(() => {});
+      return new Promise<Reply>((resolve) => {
+        answer = resolve;
+      });
     }
     if (isBusy && /status=enrolled|templates/.test(path)) {
       return { success: false as const, error: 'Busy' };
@@ -48,15 +55,16 @@ async function show(status: string, asked: string[] = [], content: object = { em
     return { success: true as const, data: answers[path.split('?')[0]!] ?? {} };
   };
   fakeBridge({ tindral: { apiProxy } });
-  const nothing = () => {};
+  onDeleted.mockReset();
   mount(
     <UIProvider user={{ id: 'maya', email: '' }} send={async () => true}>
       <ToCampaigns />
+      <Told />
       <QueryProvider>
         <CampaignDetailView
           campaignId="c"
           onBack={undefined}
-          onDeleted={nothing}
+          onDeleted={onDeleted}
           onClose={undefined}
         />
       </QueryProvider>
@@ -89,12 +97,26 @@ test('before a start one reads how many wait for a message, not how many are on 
   expect(document.querySelector('[role=status]')?.textContent).toContain('to 60 people');
 });
 
-test('a campaign goes only after a second word', async () => {
+test.each<[Reply, string]>([
+  [{ success: true, data: {} }, '“Autumn” is deleted.'],
+  [{ success: false, error: 'Not now.' }, '“Autumn” could not be deleted. Not now.'],
+])('a campaign goes only after a second word, and once; a late %j is told', async (reply, news) => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
+  vi.spyOn(console, 'error').mockImplementation(() => {});
   const changes = await show('draft');
   await press('Delete campaign');
   expect(changes).toEqual([]);
   await press('Delete');
+  await act(() => vi.advanceTimersByTimeAsync(3_000));
+  await press('Close');
+  await press('Delete campaign');
+  await press('Delete');
   expect(changes).toEqual(['DELETE /campaigns/c']);
+  await act(async () => answer(reply));
+  await act(() => vi.waitUntil(told));
+  expect(told()).toBe(news);
+  expect(onDeleted.mock.calls.length > 0).toBe(reply.success);
 });
 
 test('a running campaign is asked twice a minute, less when the backend is in trouble, which is told once', async () => {

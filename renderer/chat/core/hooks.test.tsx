@@ -94,6 +94,8 @@ test.each([
   const list = 'tindral_tasks_v8_ada';
   const old = { id: 'old', name: 'Just before the crash', messageCount: 1, hasUnread: false };
   await archive.put(list, JSON.stringify([old]), 7);
+  // The crash has taken the note of the new version, too.
+  localStorage.setItem('tindral_storage_version', 'v6');
   const { savedAfter } = archive;
   let count = 0;
   onTestFinished(() => void Object.assign(archive, { savedAfter }));

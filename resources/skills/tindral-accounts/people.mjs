@@ -6,7 +6,7 @@ const DAY_MS = 24 * 60 * 60 * 1000;
 const NEWS_DAYS = 3;
 const NEWS = 8;
 const AT_ONCE = 10;
-/** How many timelines are read, the latest first, beside those of who waits longest. Each is a request. */
+/** How many timelines are read, the latest first, beside those with news. Each is a request. */
 const MOST_READ = 1000;
 const MOST_ACTIVITIES = 100;
 /** How much is told of what was said: the first answers whole, of the others how they begin. */
@@ -41,7 +41,10 @@ export async function tellOfPeople(quiet, limit) {
     .filter(hasMoved)
     .sort((a, b) => Date.parse(b.last_activity_at) - Date.parse(a.last_activity_at));
   // Of whoever is left out, the list still tells since when nothing has moved.
-  const isRead = (index) => index < MOST_READ || index >= people.length - limit;
+  const isRead = (index) =>
+    index < MOST_READ ||
+    index >= people.length - limit ||
+    daysSince(people[index].last_activity_at) <= NEWS_DAYS;
   const told = [];
   for (let start = 0; start < people.length; start += AT_ONCE) {
     const some = people.slice(start, start + AT_ONCE).map(async (person, index) => {

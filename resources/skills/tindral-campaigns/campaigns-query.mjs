@@ -278,7 +278,7 @@ async function waitingIn(path) {
   for (let offset = 0; ; ) {
     const page = query({ status: 'enrolled', limit: 100, offset });
     const { recipients = [], total } = await backend('GET', `${path}/recipients${page}`);
-    found.push(...recipients.filter(({ status }) => status === 'enrolled'));
+    found.push(...recipients);
     offset += recipients.length;
     if (recipients.length === 0 || offset >= total) return found;
   }

@@ -16,12 +16,14 @@ test.each([
   [{ Who: 'Ada Byron' }, { first_name: 'Who', last_name: 'Who' }, 'Ada|Byron'],
 ])('of the cells %j, with %j, a message says "%s"', (cells, variables, said) => {
   const columns = ['Email', ...Object.keys(cells)].map((name) => ({ id: name, name }));
-  const rows = [{ readyAt: 0, cells: { Email: 'ada@x', ...cells } }];
+  const row = { readyAt: 0, cells: { Email: 'ada@x.example', ...cells } };
+  const rows = [row, row];
   const table = { type: 'people', columns, rows } as unknown as LeadTable;
   const campaign = { channel: 'email', recipients: [] as unknown } as Campaign;
-  const mapping = { primaryColumn: 'Email', variables, maxPerCompany: 1 };
+  const mapping = { primaryColumn: 'Email', variables, maxPerCompany: 2 };
   enrolRows(campaign, table, {} as AccountBook, mapping);
-  const [person] = campaign.recipients;
+  const [person, ...others] = campaign.recipients;
+  expect(others).toEqual([]);
   const names = ['first_name', 'last_name'].map((name) => valueFor(person!, name, ''));
   expect(names.join('|')).toBe(said);
 });

@@ -29,6 +29,9 @@ test('what was never answered can be asked again, an order to stop not, and no f
   await act(async () => container.querySelector('button')!.click());
   expect(main.sent.map(([text]) => text)).toEqual(['Find leads', 'Find leads']);
   expect(container.textContent).toBe('');
+  act(() => main.says(main.sent[1]![1]!, 'r', 'Here they are.', { type: 'result' }));
+  act(() => main.runs());
+  expect(container.textContent).toBe('');
   await act(() => chat.send('Stop'));
   expect(container.textContent).toBe('');
   const file = new File(['a'], 'a.csv');

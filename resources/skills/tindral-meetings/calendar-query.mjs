@@ -21,9 +21,7 @@ await main({
         throw new Error(
           `Only the ${REACH} days before and after today are known, so it can't be told what is on then.`,
         );
-      // What began long before may still go on.
-      const known = { days_behind: Math.max(REACH, days_behind), days_ahead, limit: MOST_EVENTS };
-      const { events } = await backend('GET', `/google/calendar/events${query(known)}`);
+      const events = await eventsAround(days_behind, days_ahead);
       if (events.length === 0) await checkConnection();
       const shown = events
         .filter(({ status }) => status !== 'cancelled')
@@ -59,6 +57,21 @@ await main({
     },
   },
 });
+
+/**
+ * Also what began long before, which may still go on. What is behind and what is ahead are asked for
+ * apart: a busy month behind leaves room for all that is ahead.
+ */
+async function eventsAround(days_behind, days_ahead) {
+  const halves = [
+    { days_behind: Math.max(REACH, days_behind), days_ahead: 0 },
+    { days_behind: 0, days_ahead },
+  ].map((range) =>
+    backend('GET', `/google/calendar/events${query({ ...range, limit: MOST_EVENTS })}`),
+  );
+  const events = (await Promise.all(halves)).flatMap((half) => half.events);
+  return [...new Map(events.map((event) => [event.id, event])).values()];
+}
 
 /** Without a calendar there are no events either, but the day may be full. */
 async function checkConnection() {

@@ -232,6 +232,7 @@ test('what people write by hand in plain text is taken as it is', async () => {
       '---',
     ],
     ...['see [1] (S. 3), [1](S. 3)', '[1] https://a.example/x_(y)', '[Link] https://a.example'],
+    ...['[Call](9:30-10:00)', '[Date]: Friday, 12 March', '[Datum] 12.3. [Uhrzeit] 10 Uhr'],
     ...['"[your company] is great"', '[Enter]', 'Kolleg*innen', '+49 (0)30 / 123-45', '--', 'Maya'],
   ];
   for (const message of [lines.join('\n'), lines.join('\n\n')]) {
@@ -446,6 +447,7 @@ test('whoever got back to the user stands first in the briefing, however many we
     { name: 'Noted', what: 'email_sent: Offer' },
   ]);
   expect(waiting_total).toBe(3);
+  // Whoever was in touch lately is found behind any number of others.
   people.push(...Array(1000).fill({ ...people[0], last_activity_at: hour(0) }));
   expect((await briefing()).news.slice(0, 4)).toEqual(news.slice(0, 4));
 });

@@ -17,6 +17,7 @@ test.each([
 ])('of the cells %j, with %j, a message says "%s"', (cells, variables, said) => {
   const columns = ['Email', ...Object.keys(cells)].map((name) => ({ id: name, name }));
   const row = { readyAt: 0, cells: { Email: 'ada@x.example', ...cells } };
+  // Who stands in two rows gets one message.
   const rows = [row, row];
   const table = { type: 'people', columns, rows } as unknown as LeadTable;
   const campaign = { channel: 'email', recipients: [] as unknown } as Campaign;

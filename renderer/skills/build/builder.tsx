@@ -1,7 +1,8 @@
 import { ChevronRight, Sparkles } from 'lucide-react';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useState } from 'react';
 import { SKILL_CATEGORIES } from '../../../bridge/skills';
 import { errorText } from '../../app/friendly-errors';
+import { useIsHere } from '../../app/late-answers';
 import { Banner, Button, PanelHeader, TextArea } from '../../ui';
 import { CategoryIcon } from '../category-icon';
 import type { KnownSkill } from '../store/skills-store';
@@ -120,13 +121,7 @@ function Generator({ onBack, onDraft }: { onBack: () => void; onDraft: (f: Skill
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState('');
   // An answer that comes after the user has left is nobody's any more.
-  const isHere = useRef(true);
-  useEffect(() => {
-    isHere.current = true;
-    return () => {
-      isHere.current = false;
-    };
-  }, []);
+  const isHere = useIsHere();
 
   const generate = async () => {
     if (!goal.trim() || isBusy) return;

@@ -8,6 +8,7 @@ import { text } from 'node:stream/consumers';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { skillScripts } from '../../main/agent/gateway/gateway-defaults';
+import { refuseMarked } from '../../resources/skills/_shared/plain-text.mjs';
 import { type Services, startServices } from '../services';
 import { readWords } from './command-line';
 import { signInToken } from './gateway-fixture';
@@ -167,6 +168,48 @@ test('single people are taken into a campaign, with all that its message says of
   await expect(enroll('bob@example.com', ...ada)).rejects.toThrow('Pause it');
 });
 
+test.each<[name: string, fields: string, metadata?: object]>([
+  ['Ada Moreau', '', { first_name: 'Ada', last_name: 'Moreau' }],
+  ['Jan van der Berg', '', { first_name: 'Jan', last_name: 'van der Berg' }],
+  ['Dr. Weber', 'first_name=Anna; last_name=Weber', { first_name: 'Anna', last_name: 'Weber' }],
+  ['Ms Weber', ''],
+  ['van der Berg', ''],
+  ['Weber, Anna', ''],
+  ['Anna Maria Weber', ''],
+  ['Maya', ''],
+  ['Ada und Bob', ''],
+])('enrolled as "%s" with "%s", somebody is greeted with %j', async (name, fields, metadata) => {
+  const sent: unknown[] = [];
+  const backend = await answering(async (request, response) => {
+    if (request.method === 'POST') sent.push(JSON.parse(await text(request)).metadata);
+    const email_body = 'Hi {{first_name}} {{last_name}}';
+    response.end(JSON.stringify({ channel: 'email', email_subject: 'Hi', email_body }));
+  });
+  const person = ['--address', 'ada@example.com', '--name', name, '--fields', fields];
+  const enrolled = runWith(backend, CAMPAIGNS, 'enroll-person', '--id', 'c', ...person);
+  if (metadata) await enrolled;
+  else await expect(enrolled).rejects.toThrow("{{first_name}} with --fields 'first_name=…'");
+  expect(sent).toEqual(metadata ? [metadata] : []);
+});
+
+test('whose greeting looks odd is told when a dataset is taken in', async () => {
+  const odd = ['Dr. Weber', 'van der Berg', 'Weber, Anna'];
+  const names = ['Ada Moreau', 'Maya', 'Mary Ann', 'Unknown', ...odd];
+  const rows = names.map((Name) => ({ data: { Name, Email: 'ada@example.com' } }));
+  const columns = [{ name: 'Name' }, { name: 'Email' }];
+  const message = { email_subject: 'Hi', email_body: 'Hi {{first_name}}' };
+  const campaign = { channel: 'email', status: 'draft', ...message };
+  const backend = await answering(
+    (_, response) => void response.end(JSON.stringify({ ...campaign, columns, rows })),
+  );
+  const dataset = ['--table-id', NO_TABLE, '--address-column', 'Email'];
+  const enroll = async (map: string) =>
+    (await runWith(backend, CAMPAIGNS, 'enroll', '--id', 'c', ...dataset, '--map', map)).result;
+  expect(await enroll('first_name=Name')).toMatchObject({ odd_names: odd, odd_names_total: 3 });
+  const both = await enroll('first_name=Name; last_name=Name');
+  expect(both.odd_names).toEqual(['Maya', ...odd]);
+});
+
 test.each([
   ['Hi', 'draft', '100', '150 people would get a message', []],
   ['Hi {{first name}}', 'draft', '150', 'would be sent as it stands', []],
@@ -204,12 +247,30 @@ test.each([
   ['[Unternehmensname]', 'Write what belongs there'],
   ['An idea for [Company]', 'Write what belongs there'],
   ['Book here: [Calendly link]', 'Write what belongs there'],
-  ['[Ihre Telefonnummer]', 'Write what belongs there'],
-])('"%s" goes out in no subject and no message', async (text, why) => {
-  const draft = (subject: string, message: string) =>
-    run(CAMPAIGNS, 'draft', '--name', 'Try', '--subject', subject, '--message', message);
-  await expect(draft(text, 'Hello')).rejects.toThrow(why);
-  await expect(draft('Hello', `Hello\n\n${text}\nBye`)).rejects.toThrow(why);
+  ['[Votre entreprise]', 'Write what belongs there'],
+  ['Re: [Subject]', 'Write what belongs there'],
+  ['Dear [COMPANY] Team,', 'Write what belongs there'],
+  ['[Company] is growing', 'Write what belongs there'],
+  ['Ich bin in [Ort].', 'Write what belongs there'],
+  ['Best, <Your Name>', 'Write what belongs there'],
+  ['A ***great*** day', 'Markdown'],
+  ['A __great__ day', 'Markdown'],
+  ['A <b>great</b> day', 'HTML'],
+  ['| Plan | Price |\n|---|---|', 'Markdown'],
+  ['```\ncode\n```', 'Markdown'],
+])('%j is never sent as it stands', (text, why) => {
+  for (const whole of [text, `Hello\n\n${text}\nBye`])
+    expect(() => refuseMarked(whole)).toThrow(why);
+});
+
+test('subject and message are both looked through before a campaign is drafted', async () => {
+  for (const [subject, message] of [
+    ['For [City]', 'Hello'],
+    ['Hello', 'For [City]'],
+  ])
+    await expect(
+      run(CAMPAIGNS, 'draft', '--name', 'Try', '--subject', subject!, '--message', message!),
+    ).rejects.toThrow('"[City]" would be sent');
 });
 
 test('what people write by hand in plain text is taken as it is', async () => {
@@ -222,17 +283,11 @@ test('what people write by hand in plain text is taken as it is', async () => {
     ],
     ...['2 * 3 * 4, 2**3**4 and 2 ** 3 ** 4', '99 €** und 50 €**, sonst 120 €**', '**zzgl. MwSt.'],
     ...['**ab 10 Stück', '*** SALE ***', '## Sale ##', '**** **** **** 1234', 'Das ist *wichtig*'],
-    ...[
-      'snake_case, __init__',
-      'Name: ______',
-      '- Preis',
-      '* Termin',
-      '1. eins',
-      '[x] done',
-      '---',
-    ],
+    ...['snake_case, a__b__c', 'Name: ______', '- Preis', '* Termin', '1. eins', '[x] done', '---'],
     ...['see [1] (S. 3), [1](S. 3)', '[1] https://a.example/x_(y)', '[Link] https://a.example'],
     ...['[Call](9:30-10:00)', '[Date]: Friday, 12 March', '[Datum] 12.3. [Uhrzeit] 10 Uhr'],
+    ...['[Firma] Müller GmbH', 'AW: [EXTERN] [Update] neue Preise', 'ada [at] example.com'],
+    ...['Das [sic] steht da', 'New guide [PDF]', 'Ada <ada@example.com>', 'a < b > c, <3'],
     ...['"[your company] is great"', '[Enter]', 'Kolleg*innen', '+49 (0)30 / 123-45', '--', 'Maya'],
   ];
   for (const message of [lines.join('\n'), lines.join('\n\n')]) {
@@ -300,6 +355,7 @@ test('a day is taken by whatever goes on in it, whenever that began', async () =
     row('Fair', day(-3), day(2)),
     row('Over', day(-3), day(1)),
     row('Move', day(0, 'T22:00'), day(1, 'T01:00')),
+    row('Trip', day(0, 'T23:00'), day(3, 'T00:00')),
     row('Reminder', day(1, 'T00:00')),
     { ...row('Party', day(1, 'T20:00')), response_status: 'declined' },
     { ...row('Off', day(1, 'T09:00')), status: 'cancelled' },
@@ -322,6 +378,7 @@ test('a day is taken by whatever goes on in it, whenever that began', async () =
   expect(result.events).toEqual([
     { date: day(-3), time: 'all day', until: day(1), title: 'Fair' },
     { date: day(0), time: '22:00', until: day(1, ' 01:00'), title: 'Move' },
+    { date: day(0), time: '23:00', until: day(3, ' 00:00'), title: 'Trip' },
     { date: day(1), time: '00:00', title: 'Reminder' },
     { date: day(1), time: '20:00', title: 'Party', declined: true },
   ]);
@@ -390,6 +447,7 @@ test('whoever got back to the user stands first in the briefing, however many we
         event(5, 'email_sent', 'gmail'),
       ],
     ],
+    ['Noted as other', [event(4, 'other', 'manual'), event(5, 'email_received', 'gmail')]],
     ['Replied to', [event(5, 'email_sent', 'gmail'), event(6, 'email_replied')]],
     ['Booked', [event(6, 'meeting_scheduled', 'calendar')]],
     ['Accepted', [event(7, 'linkedin_connection_accepted', 'linkedin')]],
@@ -433,6 +491,7 @@ test('whoever got back to the user stands first in the briefing, however many we
   expect(not_readable_total).toBe(20);
   expect(news).toMatchObject([
     { name: 'Answered', what: 'email_received: Offer – Yes, call me', written_back: false },
+    { name: 'Noted as other', written_back: false },
     { name: 'Replied to', from_them: true, written_back: true },
     { name: 'Booked', from_them: true },
     { name: 'Accepted', from_them: true },

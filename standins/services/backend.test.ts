@@ -190,15 +190,20 @@ test('LinkedIn’s export brings connections in, once each, and they can be foun
     'Zoë,,,zoe@example.com,,,06 Mar 2024',
     'Lin,Hidden,,,Mills,,07 Mar 2024',
   ].join('\n');
+  const archive = zipSync({ 'Export/Connections.csv': strToU8(csv) }, { level: 0 });
   const upload = async () => {
     const form = new FormData();
-    const archive = zipSync({ 'Export/Connections.csv': strToU8(csv) });
     form.append('file', new Blob([new Uint8Array(archive)]), 'export.zip');
     const headers = { authorization: `Bearer ${token}` };
     const url = `${services.apiUrl}/user-network/import`;
-    return (await (await fetch(url, { method: 'POST', headers, body: form })).json()).data;
+    const answer = await (await fetch(url, { method: 'POST', headers, body: form })).json();
+    return answer.data ?? answer;
   };
   const { total_connections } = await call('GET', '/user-network/stats');
+  const letter = Buffer.from(archive).indexOf('Byron');
+  archive[letter]! ^= 1;
+  expect(JSON.stringify(await upload())).toContain('archive is damaged');
+  archive[letter]! ^= 1;
   expect(await upload()).toEqual({ imported_count: 3, skipped_count: 0 });
   expect(await upload()).toEqual({ imported_count: 0, skipped_count: 3 });
 

@@ -1,8 +1,9 @@
 // What a message would show with its signs, though its writer meant something else by them. People
 // write dashes, stars, hashes and brackets by hand as well: only what can't be meant so is named.
 
-const PLAIN = 'Messages are plain text: leave the signs of Markdown out.';
-const PLACEHOLDER = 'Write what belongs there, or leave it out.';
+const PLAIN = 'Messages are plain text: leave the signs of Markdown and HTML out.';
+const PLACEHOLDER =
+  'Write what belongs there, or leave it out. If it is a remark, put it in round brackets.';
 
 const MARKED = [
   // [Sign up](https://example.com), but not [Call](9:30)
@@ -10,20 +11,27 @@ const MARKED = [
     /\[[^\]\n]+\]\((?:[a-z]+:\S|#\)|\{\{|[\w-]+\.[a-z]{2})[^)\s]*\)?/i,
     'Messages are plain text: write a link as its address.',
   ],
-  // **bold**, but not 2 ** 3 ** 4, nor the stars of footnotes
-  [/(?<![^\s("'„“])\*\*(?=[^\s*])[^*\n]*[^\s*]\*\*(?![\w*])/, PLAIN],
+  // **bold**, ***both***, but not 2 ** 3 ** 4, nor the stars of footnotes
+  [/(?<![^\s("'„“])\*{2,3}(?=[^\s*])[^*\n]*[^\s*]\*{2,3}(?![\w*])/, PLAIN],
+  // __bold__, but not Name: ______
+  [/(?<![\p{L}\d_])__(?=[^\s_])[^\n]*?[^\s_]__(?![\p{L}\d_])/u, PLAIN],
   // ## Heading, but not ## Sale ##
   [/^#{2,6} .*[^#\s]\s*$/m, PLAIN],
-  // [Your Name], [Calendar link], but not [Link] https://example.com
+  // The line below a table's head, and the one above code
+  [/^ *\|?(?: *:?-{3,}:? *\|)+|^ *```.*/m, PLAIN],
+  // <Your Name>
+  [/<\p{Lu}[\p{L}'’-]*(?: [\p{L}'’-]+)*>/u, PLACEHOLDER],
+  // <b>, </p>, but not <ada@example.com>
+  [/<\/?[a-z][a-z\d]*(?:\s[^<>]*)?\/?>/, PLAIN],
+  // [City] with a capital, wherever it is a part of a sentence. A tag or a label begins its line and has
+  // words behind it: [Update] New prices, [Firma] Müller GmbH. A number or an address may follow anywhere.
   [
-    /\[(?:(?:[\p{L}'’]+ ){0,3}\p{L}*name|insert [^\]\n]+|[^\]\n]+ einfügen|(?:(?:calendar|calendly|booking|meeting) )?link)\](?!:?\s*<?(?:https?:|www\.))/iu,
+    /\[(?!(?:Enter|\p{Lu}{1,3})\])\p{Lu}[^\][\n\d]*\](?!\(|:? *<?(?:\d|https?:|www\.))(?:(?<!^[-*•\d. ]*(?:\p{L}+: *|\[[^\][\n]*\] *)*)|(?!:? +[\p{L}[]))/mu,
     PLACEHOLDER,
   ],
-  // [date], but not [Date]: Friday, nor [Datum] 12.3.
-  [/\[(?:date|day|time|datum|uhrzeit)\](?!:| *\d)/i, PLACEHOLDER],
-  // [Your Company]; in small letters it may be a remark within a quotation
+  // What is one also in small letters, or where a tag could stand: [day], [Company] is growing
   [
-    /\[(?:(?:Your|Ihre?|Deine?) (?:[\p{L}-]+ ){0,2}(?:Title|Position|Role|Company|Phone|Number|E-?[Mm]ail|Address|Website|Link|Signature|Information|Firma|Unternehmen|Telefonnummer|Adresse)|Company|Firma|Unternehmen)\]/u,
+    /\[(?:[^\]\n]*(?:[Nn]ame|NAME|[Nn]om)|[Ii]nsert [^\]\n]+|[^\]\n]+ einfügen|(?:Your )?Company|(?:Firma|Unternehmen)(?!\] \p{Lu})|(?:\p{Ll}+ )*link|date|day|time)\](?!:? *<?(?:\d|https?:|www\.))/u,
     PLACEHOLDER,
   ],
 ];

@@ -21,7 +21,7 @@ const FROM_THEM = /_(received|replied|accepted|booked)$|^meeting_scheduled$/;
 /** What of it the user owes a reply. */
 const ANSWER = /_(received|replied)$/;
 /** The user's own words, written or spoken. */
-const FROM_US = /_sent$|^phone_call$|^meeting_(held|completed)$|^other$/;
+const FROM_US = /_sent$|^phone_call$|^meeting_(held|completed)$/;
 /** What the user or a campaign does, and what comes of it by itself. */
 const NO_NEWS = /_sent$|^email_opened$|^lead_/;
 /** Stands for what happened last with somebody of whom the backend can't tell it now. */

@@ -21,14 +21,23 @@ const CHANNELS = {
   },
 };
 
-/** The merge fields that the options about a person fill. */
+/** The option that tells each merge field about a person. */
 const ABOUT = {
   first_name: 'name',
+  last_name: 'name',
   name: 'name',
   company: 'company',
   job_title: 'title',
   title: 'title',
 };
+
+/** What makes a greeting such as "Hi Dr.," or "Hi van,", or greets two: "Weber, Anna", "Ada and Bob". */
+const ODD_NAME =
+  /^(?:[^\p{Lu}\p{Lo}]|\S*\.|(?:Dr|Prof|Professor|Mr|Mrs|Ms|Miss|Mx|Sir|Herrn?|Frau|Van|Von|De|La)\s)|[,@\d&/]|\s(?:and|und|et)\s/u;
+/** "Ada Moreau", "Jan van der Berg" */
+const PLAIN_NAME =
+  /^(\p{Lu}[\p{L}\p{M}'’-]+)\s+((?:\p{Ll}+\s+)*[\p{L}\p{M}'’-]*\p{Lu}[\p{L}\p{M}'’-]+)$/u;
+const ODD_SHOWN = 5;
 
 const FIELD = /\{\{(\w+)\}\}/g;
 
@@ -129,9 +138,14 @@ await main({
         const count = reachable.filter((row) => isBlank(row[name])).length;
         return count > 0 ? [[name, count]] : [];
       });
+      const odd = oddNames(reachable, mapping);
       return {
         result: {
           ...result,
+          ...(odd.length > 0 && {
+            odd_names: odd.slice(0, ODD_SHOWN),
+            odd_names_total: odd.length,
+          }),
           rows_without_address: rows.length - reachable.length,
           ...(blank.length > 0 && { rows_with_blank: Object.fromEntries(blank) }),
         },
@@ -153,21 +167,27 @@ await main({
         );
       const fields = await readMessage(campaign);
       const hint = '--fields takes pairs such as city=Berlin.';
-      const metadata = readPairs(options.fields, hint, fields);
       const { name, company, title } = options;
+      const names = ['first_name', 'last_name'];
+      const given = readPairs(options.fields, hint, [...fields, ...names]);
+      const metadata = { ...namesOf(name), ...given };
+      const known = { name, company, title, job_title: title };
       for (const value of [name, company, title, ...Object.values(metadata)]) refuseValue(value);
       const open = fields.filter(
-        (name) =>
-          name !== 'sender_name' && name !== field && !metadata[name] && !options[ABOUT[name]],
+        (name) => name !== 'sender_name' && name !== field && !metadata[name] && !known[name],
       );
       if (open.length > 0) {
         const ways = open.map((name) =>
-          ABOUT[name]
+          ABOUT[name] && !options[ABOUT[name]]
             ? `{{${name}}} with --${ABOUT[name]}`
             : `{{${name}}} with --fields '${name}=…'`,
         );
+        const isUnclear = name && names.some((part) => open.includes(part));
+        const why = isUnclear
+          ? ` "${name}" doesn't plainly tell the first name from the last.`
+          : '';
         throw new Error(
-          `Nobody was enrolled. Say what the message's fields are for this person: ${ways.join(', ')}.`,
+          `Nobody was enrolled. Say what the message's fields are for this person: ${ways.join(', ')}.${why}`,
         );
       }
       await backend('POST', `${path}/recipients`, {
@@ -175,7 +195,7 @@ await main({
         name,
         company,
         title,
-        ...(options.fields && { metadata }),
+        ...(Object.keys(metadata).length > 0 && { metadata }),
       });
       return { result: { enrolled: address } };
     },
@@ -228,6 +248,20 @@ function refuseRunning({ status }) {
     throw new Error(
       'This campaign is running and would write to them at once. Pause it, enroll them, and ask the user before it starts again.',
     );
+}
+
+/** Both names, where it is plain which is which: backends differ in how they take a name apart. */
+function namesOf(name = '') {
+  const [, first_name, last_name] = (!ODD_NAME.test(name) && PLAIN_NAME.exec(name.trim())) || [];
+  return first_name ? { first_name, last_name } : {};
+}
+
+/** Of whom a greeting with the first name may come out wrong. */
+function oddNames(rows, { first_name, last_name }) {
+  const names = rows.map((row) => String(row[first_name] ?? '').trim());
+  // One word can't be both names.
+  const isOdd = (name) => ODD_NAME.test(name) || (first_name === last_name && !/\s/.test(name));
+  return names.filter((name) => !isBlank(name) && isOdd(name));
 }
 
 /** Either a saved message or one that is written here. */

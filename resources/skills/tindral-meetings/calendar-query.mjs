@@ -89,7 +89,7 @@ function brief({ event, start, end }) {
   return {
     date: dateOf(start),
     time: all_day ? 'all day' : timesOf(start, goesOn ? start : end),
-    ...(goesOn && { until: all_day ? lastDay : `${lastDay} ${timeOf(end)}` }),
+    ...(goesOn && { until: all_day ? lastDay : `${dateOf(end)} ${timeOf(end)}` }),
     title: title || 'Untitled',
     ...(attendees?.length > 0 && { people: attendees.map(({ name, email }) => name || email) }),
     ...(location && { location }),

@@ -1,3 +1,4 @@
+import { crc32 } from 'node:zlib';
 import { strFromU8, unzipSync } from 'fflate';
 import Papa from 'papaparse';
 import type { NetworkConnection } from '../../../bridge/accounts';
@@ -13,6 +14,11 @@ export function readLinkedInExport(archive: Uint8Array): Omit<NetworkConnection,
   }
   const [csv] = Object.values(files);
   if (!csv) throw new Refusal(422, 'The archive holds no Connections.csv');
+  // The archive holds the checksum of each of its files; unpacking doesn't look at it.
+  const checksum = Buffer.alloc(4);
+  checksum.writeUInt32LE(crc32(csv));
+  if (!Buffer.from(archive).includes(checksum))
+    throw new Refusal(422, 'This archive is damaged. Download it from LinkedIn again.');
 
   // Some lines of notes come before the heads of the columns.
   const { data } = Papa.parse<string[]>(strFromU8(csv), { delimiter: ',', skipEmptyLines: true });

@@ -4,7 +4,7 @@ import { comparable } from '../backend/account-index';
 import { accountIdOf } from '../backend/lead-accounts';
 import { foundRows, type LeadTable, readCells } from '../backend/lead-tables';
 import { cellNamed } from '../backend/made-up-leads';
-import { learn } from './merge';
+import { learn, partsOf, splitNames } from './merge';
 import { type Campaign, isAddress, primaryField, type Recipient } from './records';
 
 interface Mapping {
@@ -53,6 +53,7 @@ export function enrolRows(
     const person = newRecipient({ [field]: address, company, ...names });
     if (values.name) person.name = values.name;
     learn(person, values);
+    splitNames(person);
     person.account_id = accountIdOf(accounts, table, row);
     campaign.recipients.push(person);
     counts.enrolled_count++;
@@ -67,7 +68,8 @@ function namesIn(cells: Record<string, string>) {
     cellNamed(cells, /^((last|family)[ _-]?name|surname|nachname|familienname)$/i) || undefined;
   const name = cellNamed(cells, /^(full[ _-]?)?name$/i) || undefined;
   // Beside a first name, "Name" may well be the last one.
-  const isLast = first_name && !last_name && name && !`${name} `.includes(`${first_name} `);
+  const { first, last } = partsOf(name);
+  const isLast = first_name && !last_name && name && !(first && last);
   return isLast ? { first_name, last_name: name } : { name, first_name, last_name };
 }
 

@@ -24,13 +24,11 @@ export function fill(text: string, say: (name: string) => string, isHtml = false
 export function valueFor(person: Recipient, name: string, sender: string): string {
   const given = Object.hasOwn(person.metadata, name) ? person.metadata[name] : '';
   switch (name) {
-    case 'first_name':
-      return (given || person.name || '').trim().split(/\s+/)[0]!;
-    case 'last_name':
-      // A column with the whole name may stand for it.
-      return given && given === person.name
-        ? person.last_name || given.split(/\s+/).slice(1).join(' ') || given
-        : given || '';
+    case 'first_name': {
+      const first = given || partsOf(person.name).first;
+      // Whoever is known by one name alone isn't called by it twice.
+      return first === person.metadata.last_name ? '' : first;
+    }
     case 'sender_name':
       return sender;
     case 'job_title':
@@ -58,4 +56,35 @@ export function learn(person: Recipient, values: Record<string, string>): void {
   person.title ||= values.title || values.job_title;
   person.email ||= values.email;
   person.linkedin_url ||= values.linkedin_url;
+}
+
+/** Merge fields for either name may have been filled from a column with the whole one. */
+export function splitNames({ name, last_name, metadata }: Recipient): void {
+  const { first_name: first, last_name: last } = metadata;
+  if (last && (last === name || last === first)) {
+    const parts = partsOf(last);
+    metadata.last_name = last_name || parts.last || parts.first;
+  }
+  if (first) {
+    const isApart = last_name && !first.includes(last_name);
+    metadata.first_name = isApart ? first.replace(TITLES, '') : partsOf(first).first;
+  }
+}
+
+/** "Prof. Dr. ", "Dipl.-Ing. ", "Frau " */
+const TITLES =
+  /^(?:\S*\p{L}{2}\.\s*|(?:h\.\s?c\.|dr|prof|professor|mr|mrs|ms|miss|mx|sir|herrn?|frau|madame|monsieur|mme)\s+)+/iu;
+const DEGREES = /(?:,?\s+(?:jr|sr|i{2,3}|iv|esq|ph\.?\s?d|m\.?d|mba|[bm]\.?sc|ll\.?m)\.?)+$/i;
+/** "van der Berg", "De la Cruz": a last name by itself. */
+const ONLY_LAST = /^(?:\p{Ll}|(?:Van|Von|De)\s\p{Ll}).*\p{Lu}/u;
+
+/** A whole name's parts. One word alone is a first name, unless a title stands before it. */
+export function partsOf(whole = ''): { first: string; last: string } {
+  const name = whole.trim().replace(DEGREES, '');
+  const [last = '', behind] = name.split(/\s*,\s*/);
+  if (behind) return { first: partsOf(behind.replace(TITLES, '')).first, last };
+  const plain = last.replace(TITLES, '');
+  const [first = '', ...others] = plain.split(/\s+/);
+  const isLast = ONLY_LAST.test(plain) || (plain !== last && others.length === 0);
+  return isLast ? { first: '', last: plain } : { first, last: others.join(' ') };
 }

@@ -131,7 +131,8 @@ function withParts(
   if (typeof message.content === 'string') return message;
   const content = message.content.map((block) => {
     if (block.type !== 'tool_result') return change(block, false);
-    const parts = [block.content ?? []]
+    // An empty text would be refused.
+    const parts = [block.content || []]
       .flat()
       .map((part) => change(typeof part === 'string' ? { type: 'text', text: part } : part, true));
     return { ...block, content: parts };

@@ -29,11 +29,8 @@ export function followRuns(client: GatewayEmitter, { store, runs, deliver }: Lis
 
   client.on('message', (event) => {
     const { type, runId = '', content } = event;
-    if (type === 'progress') return runs.hear(runId);
-    runs.end(runId, content, type === 'error' || wasStopped(event));
+    if (type !== 'progress') runs.end(runId, content, type === 'error' || wasStopped(event));
   });
-
-  client.on('tool-call', ({ runId }) => runs.hear(runId));
 
   client.on('heartbeat-skipped', (event) => {
     const { preview, reason, jobId, jobName, ts = Date.now() } = event;

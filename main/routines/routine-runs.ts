@@ -115,10 +115,8 @@ export class RoutineRuns {
     this.history = [result, ...earlier].slice(0, MAX_HISTORY);
     if (!run.isByHand) {
       const { routineId, startedAt } = result;
-      const lastRun = this.deps.store.get(routineId)?.lastRun ?? null;
-      const isLast = lastRun?.getTime() === startedAt.getTime();
-      // One that failed leaves the routine as missed as if it had not begun.
-      if (isError) this.record(routineId, isLast ? run.lastRun : lastRun, -1);
+      const lastRun = this.deps.store.get(routineId)?.lastRun;
+      if (isError) this.takeBack(run);
       else if (run.result.completedAt)
         this.record(routineId, lastRun && lastRun > startedAt ? lastRun : startedAt, 1);
     }
@@ -129,11 +127,20 @@ export class RoutineRuns {
     if (!run.isByHand) this.deps.deliver({ routine, runId: `heartbeat-${runId}`, text, isError });
   }
 
-  /** The gateway has ended, and with it whatever it was at. What else was begun may long be over. */
+  /**
+   * The gateway has ended, and with it whatever it was at. It runs one routine at a time, so those told
+   * of since still waited. What else was begun may long be over under another id.
+   */
   endAll(): void {
-    for (const [runId, { isHeard }] of [...this.runs]) {
-      if (isHeard) this.end(runId, FAILURES.agentInterrupted, true);
-      else this.runs.delete(runId);
+    let isAtOne = false;
+    for (const [runId, run] of [...this.runs]) {
+      if (run.isHeard) {
+        isAtOne ||= !run.isByHand && !run.result.completedAt;
+        this.end(runId, FAILURES.agentInterrupted, true);
+      } else {
+        if (isAtOne) this.takeBack(run);
+        this.runs.delete(runId);
+      }
     }
   }
 
@@ -151,6 +158,13 @@ export class RoutineRuns {
     this.runs.set(runId, { result, isByHand, lastRun, isHeard, heardAt: Date.now() });
     this.deps.send('cron:routine-start', { routine, result });
     return result;
+  }
+
+  /** Leaves the routine as missed as if the run had not begun. */
+  private takeBack({ result: { routineId, startedAt }, lastRun: before }: Run): void {
+    const lastRun = this.deps.store.get(routineId)?.lastRun ?? null;
+    const isLast = lastRun?.getTime() === startedAt.getTime();
+    this.record(routineId, isLast ? before : lastRun, -1);
   }
 
   /** Counts a run, or takes that back. The next one may have to be introduced in other words. */

@@ -408,6 +408,29 @@ test('a run that fails is told and stays missed; what the agent then brings afte
   expect(store.get(id)?.runCount).toBe(1);
 });
 
+test('a routine that waits for another is not missed, but is when the gateway ends before its turn', async () => {
+  vi.setSystemTime(new Date(2026, 2, 6, 7));
+  onTestFinished(() => void vi.useRealTimers());
+  const { gateway } = await startGateway();
+  const { connect, client, service, runs, sent, notify } = await launch(gateway);
+  await connect();
+  const schedule = { type: 'daily', time: '08:00' } as const;
+  for (const name of ['A', 'B']) service.createRoutine({ name, prompt: 'x', schedule });
+  vi.setSystemTime(new Date(2026, 2, 6, 8, 1));
+  for (const jobName of ['A', 'B']) client.emit('cron-fired', { jobName, runId: `run-${jobName}` });
+  client.emit('run-begun', 'run-A');
+  service.tellMissed();
+  expect(sent('cron:missed-routines')).toEqual([]);
+
+  runs.endAll();
+  // Only the one that had begun was broken off.
+  expect(notify.mock.calls).toMatchObject([[{ title: 'A' }]]);
+  service.tellMissed();
+  expect(sent('cron:missed-routines')).toMatchObject([
+    { routines: [{ name: 'A' }, { name: 'B' }] },
+  ]);
+});
+
 test('a run that fails leaves one by hand that has succeeded meanwhile', async () => {
   vi.setSystemTime(new Date(2026, 2, 6, 8));
   onTestFinished(() => void vi.useRealTimers());

@@ -5,15 +5,14 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
-import { newFolder } from '../../bridge/shared/folder-fixture';
 import { configPath } from './config';
 import { openClient, openGateway } from './gateway-fixture';
-import { History } from './history';
+import { BROKEN_OFF } from './history';
 import { writeJson } from './json-file';
 
 interface Message {
   role: string;
-  content: { type: string; is_error?: boolean }[];
+  content: string | { type: string; is_error?: boolean }[];
 }
 
 function historyOf(stateDir: string, session: string): Message[] {
@@ -68,7 +67,9 @@ test('a stop in mid-tool leaves a history that the model accepts: no call withou
   await client.send('run-2', 'thanks');
   expect((await client.result('run-2')).state).toBe('final');
   const blocks = historyOf(stateDir, 'main').flatMap(({ role, content }) =>
-    content.map(({ type, is_error }) => [role, type, is_error ?? false]),
+    typeof content === 'string'
+      ? []
+      : content.map(({ type, is_error }) => [role, type, is_error ?? false]),
   );
   expect(blocks).toEqual([
     ['user', 'text', false],
@@ -98,8 +99,9 @@ test('keeps sessions apart, side by side, each with its own queue and memory', a
   expect((await client.result('a-3')).text).toBe("You're welcome.");
   const heard = client.frames.filter(({ payload }) => payload?.runId === 'a-1').at(-1);
   expect(heard?.payload?.state).toBe('aborted');
-  const roles = historyOf(stateDir, 'chat-a').map(({ role }) => role);
-  expect(roles).toEqual(['user', 'assistant', 'user', 'assistant']);
+  const said = historyOf(stateDir, 'chat-a');
+  expect(said.map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'assistant']);
+  expect(said[1]?.content).toMatch(new RegExp(`.\\n\\n${BROKEN_OFF}$`));
 });
 
 test('a picture that the model refuses does not come up again with the next message', async () => {
@@ -148,26 +150,11 @@ test('runs a cron job on its minute in session main and hands its answer over', 
   const preview = await client.until(({ event }) => event === 'heartbeat');
   expect(preview.payload).toMatchObject({ status: 'skipped', runId: fired.payload?.runId });
   expect(preview.payload?.preview).toMatch(/^\[SCHEDULED:r1\] ./);
-  // One that waits for another has not begun.
+  // One that waits for another is known of, too.
   await client.until(({ payload }) => payload?.jobName === 'Tindral Routine: next');
   const steps = client.frames.filter(({ event }) => event === 'cron.fired' || event === 'chat');
-  expect(steps.map(({ event }) => event).slice(0, 3)).toEqual(['cron.fired', 'chat', 'cron.fired']);
+  expect(steps.map(({ event }) => event).slice(0, 3)).toEqual(['cron.fired', 'cron.fired', 'chat']);
   expect(JSON.parse(readFileSync(join(stateDir, 'cron/jobs.json'), 'utf8'))).toHaveLength(2);
-});
-
-test('of a long session a job sends only the last exchanges, each with what its tools answered', () => {
-  const folder = newFolder('history');
-  const history = new History(folder);
-  const result = { type: 'tool_result', tool_use_id: 't', content: 'found' } as const;
-  for (const content of ['one', 'two', 'three'])
-    history.append('main', { role: 'user', content }, { role: 'user', content: [result] });
-  expect(history.load('main', 2).map(({ content }) => content)).toEqual([
-    'two',
-    [result],
-    'three',
-    [result],
-  ]);
-  expect(history.load('main', 9)).toHaveLength(6);
 });
 
 test('lets nobody in without the token', async () => {

@@ -1,15 +1,26 @@
 import { appendFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type {
+  ContentBlockParam,
   MessageParam,
-  TextBlockParam,
   ToolResultBlockParam,
 } from '@anthropic-ai/sdk/resources/messages';
 import { parseJson } from '../../bridge/shared/json';
 
 /** What of a long conversation still goes to the model, in bytes of JSON. */
 const TEXT_BUDGET = 400_000;
+/** The rest is for what tools have just answered. */
+const WORDS_BUDGET = 300_000;
 const IMAGE_BUDGET = 12_000_000;
+/** What stays of a tool's old answer: the ids and the outcome stand in front. */
+const SHORT_ANSWER = 1_000;
+
+/** Stands behind what was stopped, failed or ended with the gateway, or the model would take it up again. */
+export const BROKEN_OFF =
+  'This was broken off before I had finished. I leave it alone unless I am asked for it again.';
+const ANSWER_LEFT_OUT = '… [The rest of this old answer is left out. Look again if you need it.]';
+const BEGINNING_LEFT_OUT =
+  "[The beginning of this conversation is left out, since it has become too long. You don't know any more what was asked or ruled out there: ask the user where it may matter.]";
 
 /** The conversations, one file a session, one message a line. */
 export class History {
@@ -31,7 +42,7 @@ export class History {
   load(sessionKey: string, exchanges = Number.POSITIVE_INFINITY): MessageParam[] {
     const messages = this.read(sessionKey);
     const beginnings = messages.flatMap((message, index) => (isUsersWords(message) ? [index] : []));
-    return fit(messages.slice(beginnings.at(-exchanges) ?? 0));
+    return fit(withEnds(messages.slice(beginnings.at(-exchanges) ?? 0)));
   }
 
   private read(sessionKey: string): MessageParam[] {
@@ -53,42 +64,80 @@ export class History {
 const linesOf = (messages: MessageParam[]) =>
   messages.map((message) => `${JSON.stringify(message)}\n`).join('');
 
-/** Keeps the newest messages; what is left begins with words of the user. */
-function fit(messages: MessageParam[]): MessageParam[] {
-  let text = TEXT_BUDGET;
-  let images = IMAGE_BUDGET;
-  const kept: MessageParam[] = [];
-  for (const message of messages.toReversed()) {
-    const light = withoutImages(message, (size) => {
-      images -= size;
-      return images >= 0;
-    });
-    text -= light.size;
-    // The newest goes in any case: if it is too long by itself, the model API says so.
-    if (text < 0 && kept.length > 0) break;
-    kept.unshift(light.message);
-  }
-  return kept.slice(kept.findIndex(isUsersWords));
+/** Whatever was not answered by the time of the user's next words ends with a word of the assistant. */
+function withEnds(messages: MessageParam[]): MessageParam[] {
+  return messages.flatMap((message, index) =>
+    isUsersWords(message) && messages[index - 1]?.role === 'user'
+      ? [{ role: 'assistant', content: BROKEN_OFF }, message]
+      : [message],
+  );
 }
 
-function withoutImages(message: MessageParam, fits: (size: number) => boolean) {
-  if (typeof message.content === 'string')
-    return { message, size: Buffer.byteLength(message.content) };
-  let size = 0;
-  const lighten = <Block extends { type: string }>(block: Block): Block | TextBlockParam => {
-    // What a tool answered may hold pictures as well.
-    const parts =
-      block.type === 'tool_result' && (block as unknown as ToolResultBlockParam).content;
-    if (Array.isArray(parts)) return { ...block, content: parts.map(lighten) };
-    const length = Buffer.byteLength(JSON.stringify(block));
-    if (block.type === 'image') {
-      return fits(length) ? block : { type: 'text', text: '[An image that was sent earlier]' };
-    }
-    size += length;
-    return block;
+/** Keeps what was said: old answers of tools are cut first, and only then do the oldest messages go. */
+function fit(messages: MessageParam[]): MessageParam[] {
+  let words = 0;
+  const kept: MessageParam[] = [];
+  for (const message of withoutOldImages(messages.toReversed())) {
+    const size = sizeOf(shorten(message));
+    // The newest goes in any case: if it is too long by itself, the model API says so.
+    if (words + size > WORDS_BUDGET && kept.length > 0) break;
+    words += size;
+    kept.push(message);
+  }
+  let room = TEXT_BUDGET - words;
+  const fitting = kept.map((message) => {
+    const short = shorten(message);
+    room -= sizeOf(message) - sizeOf(short);
+    return room < 0 ? short : message;
+  });
+  if (kept.length === messages.length) return fitting.reverse();
+  const first = fitting.findLastIndex(isUsersWords);
+  return [{ role: 'user', content: BEGINNING_LEFT_OUT }, ...fitting.slice(0, first + 1).reverse()];
+}
+
+/** The size of a message but for its images. */
+function sizeOf({ content }: MessageParam): number {
+  const text = JSON.stringify(content, (_, part) => (part?.type === 'image' ? undefined : part));
+  return Buffer.byteLength(text);
+}
+
+function shorten(message: MessageParam): MessageParam {
+  return withParts(message, (part, isToolsAnswer) => {
+    if (!isToolsAnswer || part.type !== 'text' || part.text.length <= SHORT_ANSWER) return part;
+    // Half an emoji at the cut would be refused.
+    const start = part.text.slice(0, SHORT_ANSWER).replace(/[\ud800-\udbff]$/, '');
+    return { type: 'text', text: start + ANSWER_LEFT_OUT };
+  });
+}
+
+function withoutOldImages(newestFirst: MessageParam[]): MessageParam[] {
+  let room = IMAGE_BUDGET;
+  const lighten = (part: Part): Part => {
+    if (part.type !== 'image') return part;
+    room -= Buffer.byteLength(JSON.stringify(part));
+    return room < 0 ? { type: 'text', text: '[An image that was sent earlier]' } : part;
   };
-  const content = message.content.map(lighten);
-  return { message: { ...message, content } as MessageParam, size };
+  return newestFirst.map((message) => withParts(message, lighten));
+}
+
+type Part =
+  Exclude<ToolResultBlockParam['content'], string | undefined>[number] | ContentBlockParam;
+
+/** Changes what a message holds, and what the answers of tools in it hold. */
+function withParts(
+  message: MessageParam,
+  change: (part: Part, isToolsAnswer: boolean) => Part,
+): MessageParam {
+  if (typeof message.content === 'string') return message;
+  const content = message.content.map((block) => {
+    if (block.type !== 'tool_result') return change(block, false);
+    // An empty text would be refused.
+    const parts = [block.content || []]
+      .flat()
+      .map((part) => change(typeof part === 'string' ? { type: 'text', text: part } : part, true));
+    return { ...block, content: parts };
+  });
+  return { ...message, content } as MessageParam;
 }
 
 function isUsersWords({ role, content }: MessageParam): boolean {

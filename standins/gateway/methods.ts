@@ -58,11 +58,9 @@ export function createMethods({ stateDir, browserPort, faults, emit, log, print 
     const { text } = job.payload;
     const config = readConfig(stateDir);
     const begun = Date.now();
+    emit('cron.fired', { jobId: job.id, jobName: job.name, runId, payload: { text } });
     const turn = { runId, sessionKey: 'main', text, images: [], config };
-    // Told only when its turn has come: one that still waits as the gateway ends has not run.
-    const answer = await sessions.send({ ...turn, exchanges: JOB_EXCHANGES }, () =>
-      emit('cron.fired', { jobId: job.id, jobName: job.name, runId, payload: { text } }),
-    );
+    const answer = await sessions.send({ ...turn, exchanges: JOB_EXCHANGES });
     if (!answer) return;
     // The tag that heads the prompt tells the application whose output this is.
     const tag = /^\[[^\]]+\]/.exec(text)?.[0] ?? '';

@@ -8,7 +8,6 @@ export type Emit = (event: string, payload: Record<string, unknown>) => void;
 interface Job {
   turn: Turn;
   abort: AbortController;
-  begun: () => void;
   finished: (text: string | undefined) => void;
 }
 
@@ -25,9 +24,9 @@ export class Sessions {
   ) {}
 
   /** Resolves when the turn is over: with its text, or with nothing when it failed or was stopped. */
-  send(turn: Turn, begun = () => {}): Promise<string | undefined> {
+  send(turn: Turn): Promise<string | undefined> {
     return new Promise((finished) => {
-      const job = { turn, abort: new AbortController(), begun, finished };
+      const job = { turn, abort: new AbortController(), finished };
       const queue = this.waiting.get(turn.sessionKey);
       if (queue) {
         queue.push(job);
@@ -63,13 +62,12 @@ export class Sessions {
     this.waiting.delete(sessionKey);
   }
 
-  private async run({ turn, abort, begun }: Job): Promise<string | undefined> {
+  private async run({ turn, abort }: Job): Promise<string | undefined> {
     const { runId, sessionKey } = turn;
     const tell = (stream: string, data: Record<string, unknown>) => {
       if (!abort.signal.aborted) this.emit('agent', { runId, sessionKey, stream, data });
     };
     const limit = AbortSignal.timeout(turn.config.timeoutMs);
-    begun();
     tell('lifecycle', { phase: 'start' });
     try {
       const text = await runTurn(turn, {

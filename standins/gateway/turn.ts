@@ -8,7 +8,7 @@ import type {
 import { messageOf } from '../../bridge/shared/message-of';
 import type { Browser } from './browser';
 import type { AgentConfig } from './config';
-import type { History } from './history';
+import { BROKEN_OFF, type History } from './history';
 import { callModel, statusOf } from './model-client';
 import { listSkills, type Skill } from './skills';
 import { systemPrompt } from './system-prompt';
@@ -59,10 +59,10 @@ export async function runTurn(turn: Turn, context: TurnContext): Promise<string>
       // A picture that the model can't read would be refused again with every later message.
       if (step === 0 && turn.images.length > 0 && isRefusal(error))
         history.replaceLast(sessionKey, usersWords({ ...turn, images: [] }));
-      history.append(
-        sessionKey,
-        ...answerOf(text.whole.trim() ? [{ type: 'text', text: text.whole }] : []),
-      );
+      if (text.whole.trim()) {
+        const content = `${text.whole}\n\n${BROKEN_OFF}`;
+        history.append(sessionKey, { role: 'assistant', content });
+      }
       throw error;
     });
     text.flush();
@@ -71,7 +71,11 @@ export async function runTurn(turn: Turn, context: TurnContext): Promise<string>
     const wantsTools = reply.stop_reason === 'tool_use';
     const content = reply.content.flatMap((block) => asParam(block, wantsTools));
     if (!wantsTools) {
-      history.append(sessionKey, ...answerOf(content));
+      // A message without content would be refused, and what has no answer counts as broken off.
+      const isDone = reply.stop_reason !== 'max_tokens';
+      if (content.length === 0)
+        content.push({ type: 'text', text: isDone ? '(nothing to add)' : BROKEN_OFF });
+      history.append(sessionKey, { role: 'assistant', content });
       return answered.join('\n\n').trim();
     }
     const calls = reply.content.filter((block) => block.type === 'tool_use');
@@ -98,11 +102,6 @@ function usersWords({ text, images }: Turn): MessageParam {
     role: 'user',
     content: [...pictures, ...(words ? [{ type: 'text' as const, text: words }] : [])],
   };
-}
-
-/** A message without content would be refused. */
-function answerOf(content: ContentBlockParam[]): MessageParam[] {
-  return content.length > 0 ? [{ role: 'assistant', content }] : [];
 }
 
 function isRefusal(error: unknown): boolean {

@@ -19,7 +19,7 @@ import { generateUserMd, nameIn, withAnswers } from './user';
 /** Says from what the files were made, and whose they are. */
 export const BOOTSTRAP_META_FILE = '.bootstrap-meta.json';
 /** A new number makes every installation write its files again: raise it with any change of a text. */
-const TEMPLATE_VERSION = 2026042105;
+const TEMPLATE_VERSION = 2026042106;
 
 /**
  * Writes the files that tell the agent who it is and whom it serves, when their inputs or texts have

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { BROKEN_OFF } from '../../gateway/history';
 import { DEMO_USER, startServices } from '../index';
 import { scriptedAnswer } from './scripted-model';
 
@@ -66,18 +67,18 @@ test('takes a message for what it says, whatever was said before it', async () =
 test('goes on where a long answer was stopped, and tries a request again that got none', async () => {
   const say = async (...texts: string[]) => {
     const messages = texts.map((content, index) => {
-      return { role: index % 2 && texts.length > 2 ? 'assistant' : 'user', content };
+      return { role: index % 2 ? 'assistant' : 'user', content };
     });
     return textIn(await ask({ messages, tools: [{}] }));
   };
   const whole = await say('Write a long reply');
   const cut = whole.slice(0, whole.indexOf('2. Find the moment') + 40);
-  const rest = await say('Write a long reply', cut, 'Please continue');
+  const rest = await say('Write a long reply', `${cut}\n\n${BROKEN_OFF}`, 'Please continue');
   expect(rest).toMatch(/^Start from a new hire/);
   const resumed = await say('Show me a table', 'Here', '[SYSTEM] Resume task 1.');
   expect(resumed).toContain('| Channel |');
   expect(whole.endsWith(rest)).toBe(true);
-  expect(await say('Write a long reply', 'Please continue')).toBe(whole);
+  expect(await say('Write a long reply', BROKEN_OFF, 'Please continue')).toBe(whole);
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { BROKEN_OFF } from '../../gateway/history';
 import { type ModelMessage, textOf } from './model-messages';
 import { longReply, markdownReply, NO_MODEL, tryThese } from './scripted-texts';
 
@@ -15,6 +16,7 @@ const GO_ON = /^(please )?continue\b/i;
 export function triedAgain(messages: ModelMessage[]): ModelMessage[] | undefined {
   const words = textOf(messages.at(-1)!.content);
   const earlier = messages.slice(0, -1);
+  if (textOf(earlier.at(-1)?.content ?? '') === BROKEN_OFF) earlier.pop();
   if (GO_ON.test(words)) return earlier.at(-1)?.role === 'user' ? earlier : undefined;
   if (!/^please try again\b/i.test(words)) return undefined;
   const request = earlier.findLastIndex((one) => one.role === 'user' && textOf(one.content).trim());
@@ -23,7 +25,7 @@ export function triedAgain(messages: ModelMessage[]): ModelMessage[] | undefined
 
 /** What is left of a long answer, from the paragraph in which it was stopped. */
 function restOf(said: string): string | undefined {
-  const begun = said.replace(`> ${NO_MODEL}`, '').trim();
+  const begun = said.replace(`> ${NO_MODEL}`, '').replace(BROKEN_OFF, '').trim();
   for (const whole of [longReply(), markdownReply]) {
     const start = begun ? whole.indexOf(begun) : -1;
     const end = start + begun.length;

@@ -1,0 +1,74 @@
+import type { MessageParam } from '@anthropic-ai/sdk/resources/messages';
+import { expect, test } from 'vitest';
+import { newFolder } from '../../bridge/shared/folder-fixture';
+import { BROKEN_OFF, History } from './history';
+
+const user = (content: string): MessageParam => ({ role: 'user', content });
+const assistant = (content: string): MessageParam => ({ role: 'assistant', content });
+/** A tool's call and what it answered. */
+const look = (id: string, answer: string): MessageParam[] => [
+  { role: 'assistant', content: [{ type: 'tool_use', id, name: 'exec', input: {} }] },
+  {
+    role: 'user',
+    content: [{ type: 'tool_result', tool_use_id: id, content: [{ type: 'text', text: answer }] }],
+  },
+];
+
+function historyWith(...messages: MessageParam[]) {
+  const history = new History(newFolder('history'));
+  history.append('main', ...messages);
+  return history;
+}
+
+test('what was never answered is closed before the next words, and only that', () => {
+  const history = historyWith(
+    user('Start the campaign'),
+    user('Check my accounts'),
+    ...look('a', 'stopped'),
+    user('Hello'),
+    assistant('Hi'),
+    user('And today?'),
+  );
+  expect(history.load('main')).toEqual([
+    user('Start the campaign'),
+    assistant(BROKEN_OFF),
+    user('Check my accounts'),
+    ...look('a', 'stopped'),
+    assistant(BROKEN_OFF),
+    user('Hello'),
+    assistant('Hi'),
+    user('And today?'),
+  ]);
+  // A job sends only the last exchanges, each with what its tools answered.
+  expect(history.load('main', 3)[0]).toEqual(user('Check my accounts'));
+});
+
+test('looks at big datasets push out nothing that was said, and each call keeps its result', () => {
+  const rows = (id: string) => `${id} ${'x'.repeat(997)}\u{1f600}${'x'.repeat(150_000)}`;
+  const looks = ['a', 'b', 'c', 'd'].flatMap((id) => [
+    user(id),
+    ...look(id, rows(id)),
+    assistant(''),
+  ]);
+  const rule = user('Never write to anybody at Driftmark');
+  const sent = historyWith(rule, assistant('Understood'), ...looks, user('Go')).load('main');
+  const short = (id: string) =>
+    `${id} ${'x'.repeat(997)}… [The rest of this old answer is left out. Look again if you need it.]`;
+  const expected = ['a', 'b', 'c', 'd'].flatMap((id) => [
+    user(id),
+    ...look(id, id < 'c' ? short(id) : rows(id)),
+    assistant(''),
+  ]);
+  expect(sent).toEqual([rule, assistant('Understood'), ...expected, user('Go')]);
+});
+
+test('a conversation whose words alone are too long says that its beginning is missing', () => {
+  const long = user('x'.repeat(200_000));
+  const sent = historyWith(long, assistant('One'), long, assistant('Two'), user('Go')).load('main');
+  expect(sent).toEqual([
+    user(expect.stringMatching(/^\[The beginning of this conversation is left out/)),
+    long,
+    assistant('Two'),
+    user('Go'),
+  ]);
+});

@@ -104,6 +104,12 @@ export interface RouterTurn {
   content: string;
 }
 
+/**
+ * A project's work is that of its conversation, which `sessionKey` names; else that of "main". The agent
+ * has never seen its id, but knows the `request` that it is for, in the user's words.
+ */
+type AboutProject = (id: string, sessionKey?: string, request?: string) => Done;
+
 export const agent = {
   copyToClipboard: send('clipboard:write-text', sig<(text: string) => void>()),
   openExternal: request('shell:open-external', sig<(url: string) => void>()),
@@ -146,10 +152,9 @@ export const agent = {
     sig<(userMessage: string) => Outcome<{ title: string }>>(),
   ),
   showBrowser: request('browser:show', sig<() => void>()),
-  // A project's work is that of its conversation, which `sessionKey` names; else that of "main".
-  pauseProject: request('project:pause', sig<(id: string, sessionKey?: string) => Done>()),
-  resumeProject: request('project:resume', sig<(id: string, sessionKey?: string) => Done>()),
-  cancelProject: request('project:cancel', sig<(id: string, sessionKey?: string) => Done>()),
+  pauseProject: request('project:pause', sig<AboutProject>()),
+  resumeProject: request('project:resume', sig<AboutProject>()),
+  cancelProject: request('project:cancel', sig<AboutProject>()),
   /** For a page that was loaded while agents were at work; `onTaskRunningState` tells every change. */
   getRunningTasks: request('task:get-running', sig<() => TaskRunningState>()),
   onMessage: listener('agent:message', sig<(event: AgentMessageEvent) => void>()),

@@ -85,16 +85,25 @@ function registerConversationChannels(turns: ChatTurns): void {
     turns.sendWithAttachments(text, attachments, conversationId),
   );
   handle('agent:abort', (conversationId) => turns.stop(conversationId));
-  handle('project:pause', (id, conversationId = 'main') =>
-    turns.stopAndTell(conversationId, `Task ${id} paused. Waiting for resume.`),
+  handle('project:pause', (id, conversationId = 'main', request) =>
+    turns.stopAndTell(conversationId, `Task ${id} paused. Waiting for resume.${named(request)}`),
   );
-  handle('project:resume', (id, conversationId = 'main') =>
-    turns.tell(conversationId, `Resume task ${id}. Continue where you left off.`),
+  handle('project:resume', (id, conversationId = 'main', request) =>
+    turns.tell(
+      conversationId,
+      `Resume task ${id}. Continue where you left off.${named(request)} The user wants this to go on, and nothing else that was stopped unless they ask for it again.`,
+    ),
   );
-  handle('project:cancel', (id, conversationId = 'main') =>
-    turns.stopAndTell(conversationId, `Task ${id} cancelled.`),
+  handle('project:cancel', (id, conversationId = 'main', request) =>
+    turns.stopAndTell(
+      conversationId,
+      `Task ${id} cancelled.${named(request)} Leave it unless the user asks for it again.`,
+    ),
   );
 }
+
+const named = (request: string | undefined) =>
+  request ? ` It is what the user has asked for with these words: "${request}".` : '';
 
 function registerConnectionChannels(
   link: GatewayLink,

@@ -57,7 +57,7 @@ export class FakeMain {
   readonly sentFiles: Parameters<BridgeApi['sendMessageWithAttachments']>[] = [];
   readonly aborted: (string | undefined)[] = [];
   /** What was asked of the agent about its projects, and in which conversation. */
-  readonly projects: [wish: string, conversationId: string][] = [];
+  readonly projects: [wish: string, conversationId: string, request?: string][] = [];
   /** Replace any of these to play a fault. */
   readonly answers = {
     connect: (async () => ({ success: true })) as BridgeApi['connect'],
@@ -116,8 +116,8 @@ export class FakeMain {
       this.listeners.set(channel, all.add(heard));
       return () => all.delete(heard);
     };
-    const project = (wish: string) => (id: string, conversationId: string) => {
-      this.projects.push([wish, conversationId]);
+    const project = (wish: string) => (id: string, conversationId: string, request?: string) => {
+      this.projects.push([wish, conversationId, request]);
       return answers.project(id, conversationId);
     };
     const members = {

@@ -127,10 +127,38 @@ test.each([
   ['error', 'Assistant (scheduled run of "Briefing", which failed): Shall I write to Ada?'],
 ] as const)('the agent hears what the last run by the clock brought: %s', (status, told) => {
   const by = (content: string) => agent(content, { status, isProactive: true });
-  const messages = [by('Old news'), by('Shall I write to Ada?'), user('hm')];
+  const thanks = [user('hm'), agent('Yes?', { isRouterReply: true })];
+  const messages = [by('Old news'), by('Shall I write to Ada?'), ...thanks];
   expect(buildMoltbotPriorContext(messages, 'Briefing')).toContain(
-    `:]\n\n${told}\n\nUser: hm\n\n---`,
+    `:]\n\n${told}\n\nUser: hm\n\nAssistant (chit-chat): Yes?\n\n---`,
   );
+});
+
+const start = user('Start the campaign');
+const stopped = (content: string) => agent(content, { interrupted: true });
+const chat = [user('hi'), agent('Hello!', { isRouterReply: true })];
+const hello = ['User: hi', 'Assistant (chit-chat): Hello!'];
+
+test.each<[string, ChatMessage[], string[]]>([
+  ['in mid-sentence', [start, stopped('I am')], ['User: Start the campaign', '!']],
+  ['before the agent had it', [agent('Hi'), start], ['User: Start the campaign', '!']],
+  [
+    'by a word, and talked of other things since',
+    [start, stopped(''), user('Stop'), ...chat],
+    ['User: Start the campaign', 'User: Stop', '!', ...hello],
+  ],
+  [
+    'twice, and both were never heard of',
+    [start, user('Find leads'), ...chat],
+    ['User: Start the campaign', '!', 'User: Find leads', '!', ...hello],
+  ],
+  ['and asked for again', [start, stopped(''), start, agent('It has begun.')], []],
+  ['as a routine', [stopped('')], ['Assistant (at work on "News")', '!']],
+])('the agent hears what was stopped %s', (_when, messages, told) => {
+  const context = buildMoltbotPriorContext(messages, 'News');
+  const chunks = context.split('\n\n').slice(1, -2);
+  expect(chunks.map((chunk) => (/was stopped.*Leave it/.test(chunk) ? '!' : chunk))).toEqual(told);
+  expect(context).not.toContain('Treat them as part');
 });
 
 test.each([

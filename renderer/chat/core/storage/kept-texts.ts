@@ -68,7 +68,9 @@ export class KeptTexts {
       if (this.outdated.has(key) && this.canWait(key)) this.forget(key);
     } catch (error) {
       console.error('[Persistence] The archive could not be written:', error);
-      if (this.outdated.has(key)) this.onFailure();
+      // Local storage takes texts into memory first, and may never bring them to a full disk.
+      const isFull = error instanceof DOMException && error.name === 'QuotaExceededError';
+      if (this.outdated.has(key) || isFull) this.onFailure();
     }
   }
 
@@ -145,12 +147,20 @@ export async function recover(
   storage: KeyValueStore,
   archive: Archive,
   canWait: (key: string) => boolean,
+  /** Hears of a text that could not be read. Unless it throws, that text stays as it is. */
+  onUnreadable: (error: unknown) => void,
 ): Promise<boolean> {
   const lost = await archive.savedAfter(Number(storage.getItem(LAST_SAVE)));
   const keys = [...lost.keys()];
   for (const key of keys.filter(canWait)) storage.removeItem(key);
   for (const key of keys.filter((key) => !canWait(key))) {
-    const text = await archive.get(key);
+    let text: string | undefined;
+    try {
+      text = await archive.get(key);
+    } catch (error) {
+      onUnreadable(error);
+      continue;
+    }
     if (text) storage.setItem(key, text);
     else storage.removeItem(key);
   }

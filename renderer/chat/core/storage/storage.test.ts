@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatMessage } from '../types';
 import { FakeArchive, FakeStorage, settled, TestWindow } from '../window-fixture';
 import { ConversationStorage, initializeStorage, recoverStorage } from './storage';
@@ -203,6 +203,41 @@ test('what finds no room in local storage is read from the archive, also after a
   expect(start().loadConversations()).toMatchObject([conversation]);
   expect(start().loadMessages('0')).toBeUndefined();
   expect(await start().fetchMessages('0')).toEqual(talk(8));
+});
+
+test('one text that can’t be read after a crash keeps nothing else from being recovered and saved', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => void vi.useRealTimers());
+  const archive = new FakeArchive();
+  const [projects, drafts] = ['tindral_projects_v8_ada', 'tindral_draft_v8_ada'];
+  await archive.put(projects, 'damaged', 1);
+  await archive.put(drafts, '{"":"Dear"}', 2);
+  const { get } = archive;
+  archive.get = async (key) => (key === projects ? Promise.reject(new Error('no')) : get(key));
+  const disk = new FakeStorage();
+  disk.setItem(projects, '[]');
+  const recovering = recoverStorage(disk, archive);
+  await vi.advanceTimersByTimeAsync(10_000);
+  const kept = await recovering;
+  expect([disk.getItem(projects), archive.entries.get(projects)]).toEqual(['[]', 'damaged']);
+  const store = new ConversationStorage(kept.storage, kept.archive, 'ada');
+  expect(store.loadDrafts()).toEqual({ '': 'Dear' });
+  store.saveDrafts({ '': 'Dear Ada' });
+  expect(archive.entries.get(drafts)).toContain('Dear Ada');
+});
+
+test.each([
+  ['QuotaExceededError', 1],
+  ['UnknownError', 0],
+])('an archive that refuses with %s while local storage still takes texts', async (name, told) => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const archive = new FakeArchive();
+  archive.put = () => Promise.reject(new DOMException('no', name));
+  const onSaveFailed = vi.fn();
+  new ConversationStorage(new FakeStorage(), archive, 'ada', onSaveFailed).saveDrafts({});
+  await settled();
+  expect(onSaveFailed).toHaveBeenCalledTimes(told);
 });
 
 test('what is said while the archive can’t be read joins the old part later', async () => {

@@ -36,7 +36,10 @@ const MAX_TRIES = 10;
 export async function recoverStorage(storage: KeyValueStore, archive: Archive): Promise<Stores> {
   for (let tries = 1; tries <= MAX_TRIES; tries++) {
     try {
-      const wasLost = await recover(storage, archive, isTranscript);
+      const wasLost = await recover(storage, archive, isTranscript, (error) => {
+        if (tries < MAX_TRIES) throw error;
+        console.error('[Persistence] A single change could not be recovered:', error);
+      });
       // Only this version leaves anything to recover.
       if (wasLost) storage.setItem(STORAGE_VERSION_KEY, STORAGE_VERSION);
       return { storage, archive };

@@ -1,4 +1,5 @@
 import { readRunningSkill } from '../../../../bridge/shared/running-skill';
+import { workStartedBy } from '../messages/started-work';
 import type { ToolCallRecord, UserMessage } from '../types';
 import { detectTaskType, hasTaskToolCalls, isTaskStartMessage, readSign } from './detect';
 import { type Project, type ProjectKind, type ProjectType, withActivity } from './project';
@@ -25,9 +26,12 @@ export function createProjectFromMessage(
   { id, text, toolCalls }: Run,
   now: Date,
 ): Project | undefined {
-  if (text.length < SHORTEST_TEXT || !isTaskStartMessage(text, toolCalls)) return undefined;
-  const isAtWork = hasTaskToolCalls(toolCalls);
-  const type = detectTaskType(text);
+  // A campaign goes on whatever becomes of the run, so it needs no words to count.
+  const isSending = toolCalls.some((call) => workStartedBy(call)?.kind === 'campaign');
+  const saysEnough = text.length >= SHORTEST_TEXT && isTaskStartMessage(text, toolCalls);
+  if (!isSending && !saysEnough) return undefined;
+  const isAtWork = isSending || hasTaskToolCalls(toolCalls);
+  const type = isSending ? 'campaign' : detectTaskType(text);
   if (!isAtWork && !type) return undefined;
   const skill = readRunningSkill(request.content);
   return newProject(

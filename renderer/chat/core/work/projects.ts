@@ -31,6 +31,7 @@ import {
   latestStatement,
   NEWS_LENGTH,
   requestBehind,
+  requestInWords,
 } from './statements';
 import { nameProject } from './wording';
 
@@ -139,7 +140,8 @@ export class Projects {
         status !== 'running' && jobs.isAtWork(conversationId)
           ? latestReply(transcripts.of(conversationId).value)
           : undefined;
-      const answer = await ask(id, conversationId).catch((error): Done => {
+      const request = await this.wordsOf(project);
+      const answer = await ask(id, conversationId, request).catch((error): Done => {
         return { success: false, error: messageOf(error) };
       });
       if (!answer.success) this.put(project);
@@ -172,6 +174,13 @@ export class Projects {
     const read = await this.deps.transcripts.peek(conversationId, isThere);
     return callsFor(read(), requestId);
   };
+
+  /** What a project is for, as the agent has heard it; its name where that is too long ago to be stored. */
+  private async wordsOf({ conversationId, requestId, name }: Project): Promise<string> {
+    const isThere = (stored: string) => stored.includes(requestId);
+    const read = await this.deps.transcripts.peek(conversationId, isThere);
+    return requestInWords(read(), requestId) || name;
+  }
 
   /** Forgets the work of conversations that are gone. */
   keepOnly(isThere: (conversationId: string) => boolean): void {
@@ -222,6 +231,7 @@ export class Projects {
       request: findUserRequest(messages, request),
     };
     this.set([...this.all.value, project].slice(-MAX_PROJECTS));
+    this.save();
     if (request.content.length >= 10 && !readRunningSkill(request.content)) {
       void this.giveTitle(project.id, request.content);
     }
@@ -276,6 +286,8 @@ export class Projects {
     if (!known || known === project) return;
     const next = { ...project, updatedAt: this.now() };
     this.set(this.all.value.map((other) => (other === known ? next : other)));
+    // After a crash, only what is known to be under way is told as cut off.
+    if (isOpen(next) && !isOpen(known)) this.save();
   }
 
   private set(projects: readonly Project[]): void {
@@ -292,7 +304,10 @@ const FAILED = 'Failed - needs attention';
 
 /** What was done for a request, up to the next one. */
 function callsFor(messages: readonly ChatMessage[], requestId: string): ToolCallRecord[] {
-  const since = messages.slice(messages.findIndex(({ id }) => id === requestId));
+  const request = messages.findIndex(({ id }) => id === requestId);
+  // It may be too long ago to be stored.
+  if (request < 0) return [];
+  const since = messages.slice(request);
   const next = since.findIndex(({ id, type }) => type === 'user' && id !== requestId);
   return since
     .slice(0, next < 0 ? undefined : next)

@@ -29,9 +29,27 @@ export function findUserRequest(
     .slice(0, messages.indexOf(request) + 1)
     .filter(({ type }) => type === 'user')
     .map(({ content }) => (readRunningSkill(content) ? '' : content.trim()))
-    .findLast((text) => text.length >= 10 && !isAcknowledgement(text))
+    .findLast(saysEnough)
     ?.slice(0, MAX_REQUEST);
 }
+
+/** A request in the user's own words, with the question that a mere "Yes, please" has answered. */
+export function requestInWords(
+  messages: readonly ChatMessage[],
+  requestId: string,
+): string | undefined {
+  const index = messages.findIndex(({ id }) => id === requestId);
+  const content = messages[index]?.content.trim();
+  if (!content) return undefined;
+  const skill = readRunningSkill(content);
+  if (skill) return skill.shortcut;
+  if (saysEnough(content)) return content;
+  const question = messages.slice(0, index).findLast(({ type }) => type === 'agent');
+  const asked = question?.content.trim().split('\n').at(-1);
+  return asked ? `${content} (in answer to: ${asked})` : content;
+}
+
+const saysEnough = (text: string) => text.length >= 10 && !isAcknowledgement(text);
 
 export function isBeingWritten(message: ChatMessage): boolean {
   return message.type === 'agent' && message.status === 'progress';

@@ -235,7 +235,61 @@ test('a project follows what the agent answers to pause, resume and stop', async
 
   chat.conversations.create();
   await act('stop');
-  expect(main.projects).toEqual(['pause', 'pause', 'resume', 'cancel'].map((wish) => [wish, open]));
+  const asked = 'Find five leads for me';
+  expect(main.projects).toEqual(
+    ['pause', 'pause', 'resume', 'cancel'].map((wish) => [wish, open, asked]),
+  );
+});
+
+test.each([
+  ['Find all their CFOs', 'Find all their CFOs'],
+  ['Find CFOs', 'Find CFOs (in answer to: Shall I find CFOs?)'],
+  ['Yes', 'Yes (in answer to: Shall I find CFOs?)'],
+  ['[RUNNING SKILL: News (/news)]\n\nGet the news', '/news'],
+])('work is gone on with by what was asked for last: %j', async (request, named) => {
+  const window = await TestWindow.connected();
+  const { chat, main, open } = window;
+  await chat.send('Start the price campaign, to everybody');
+  main.says(open, 'run-1', 'Done.\n\nShall I find CFOs?', { type: 'result' });
+  await chat.send(request);
+  main.emit('agent:tool-call', { runId: 'run-2', sessionKey: open, timestamp: 1, tool: 'browser' });
+  main.says(open, 'run-2', LOOKING, { type: 'error' });
+  await chat.projects.act(chat.projects.all.value[0]!.id, 'retry');
+  expect(main.projects).toEqual([['resume', open, named]]);
+});
+
+test('a campaign is work though its start was the only step, and belongs to its own request', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main, open } = window;
+  await chat.send('Start the campaign');
+  const command = 'node "$TINDRAL_CAMPAIGNS_CLI" start --id "c-1"';
+  const call = { runId: 'r', sessionKey: open, timestamp: 1, tool: 'exec', input: { command } };
+  main.emit('agent:tool-call', call);
+  await chat.stop();
+  expect(work(window)).toEqual([[expect.any(String), 'failed', 'Stopped']]);
+  const { requestId } = chat.projects.all.value[0]!;
+  expect(await chat.projects.callsFor(open, requestId)).toMatchObject([{ input: { command } }]);
+  expect(await chat.projects.callsFor(open, 'long ago')).toEqual([]);
+});
+
+test('a search that is killed as soon as it begins, or begins anew, is known to be cut off', async () => {
+  const storage = new FakeStorage();
+  const window = await TestWindow.connected(storage);
+  const { chat, main, open, clock } = window;
+  const search = { tableId: 't', found: 0, analyzed: 0, completion: 0, sessionKey: open };
+  const isCutOff = () => {
+    const disk = new FakeStorage();
+    for (const [key, text] of storage.entries) disk.setItem(key, text);
+    return new TestWindow(disk).chat.projects.all.value.map(({ status }) => status);
+  };
+  await chat.send('Find five leads for me');
+  main.emit('lead-progress', { ...search, status: 'generating' });
+  expect(isCutOff()).toEqual(['needs_attention']);
+  main.emit('lead-progress', { ...search, status: 'completed', ended: 'finished' });
+  await clock.advance(2_000);
+  expect(isCutOff()).toEqual(['completed']);
+  main.emit('lead-progress', { ...search, status: 'generating' });
+  expect(isCutOff()).toEqual(['needs_attention']);
 });
 
 test('a short title takes the place of the detected name', async () => {

@@ -23,10 +23,11 @@ const more = call(`node "$TINDRAL_LEADS_CLI" find-more --table-id ${table}`);
 
 test.each([
   [['active'], start(), 'The campaign CFOs is still sending'],
-  [['paused'], start(), ''],
+  [['paused'], start(), 'The campaign CFOs is paused'],
+  [['draft'], start(), ''],
   // Its start was on its way.
   [['draft', 'active'], start(), 'The campaign CFOs is still sending'],
-  [['active', 'active', 'completed'], start(), ''],
+  [['active', 'active', 'completed'], start(), 'The campaign CFOs is done'],
   [[undefined], start(), 'The campaign it started may still be sending'],
   [[404], start(), ''],
   [['active'], start(true), ''],

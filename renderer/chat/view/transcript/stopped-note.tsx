@@ -68,6 +68,12 @@ interface Following {
   say: (state?: State) => Words | undefined;
 }
 
+const CAMPAIGN_STANDS = new Map([
+  ['active', 'is still sending'],
+  ['paused', 'is paused'],
+  ['completed', 'is done'],
+]);
+
 const FOLLOWED: Record<StartedWork['kind'], Following> = {
   campaign: {
     key: 'campaigns',
@@ -77,10 +83,8 @@ const FOLLOWED: Record<StartedWork['kind'], Following> = {
     everyMs: 60_000,
     say(state) {
       if (!state) return ['The campaign', 'it started', 'may still be sending'];
-      const { name, status } = state;
-      return status === 'active'
-        ? ['The campaign', name || 'it started', 'is still sending']
-        : undefined;
+      const stands = CAMPAIGN_STANDS.get(state.status);
+      return stands ? ['The campaign', state.name || 'it started', stands] : undefined;
     },
   },
   search: {

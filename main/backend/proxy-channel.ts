@@ -1,6 +1,7 @@
 import type { ProxyResult } from '../../bridge/backend';
 import { handle } from '../shell/channels';
 import { outcomeOf } from '../shell/outcome';
+import { getAuthService } from '../sign-in/auth-service';
 import { getApiClient } from './api-client';
 import { buildSafePath, isRouteAllowed } from './proxy-routes';
 
@@ -29,5 +30,16 @@ export async function proxyApiRequest(
   }
   const client = getApiClient();
   if (!client) return { success: false, error: 'API client not initialized' };
-  return outcomeOf(async () => ({ data: await client.request(method, path, body) }));
+  const ask = () => outcomeOf(async () => ({ data: await client.request(method, path, body) }));
+  if (method.toUpperCase() !== 'POST' || SETS_STATE.test(path)) return ask();
+  // Whoever has left a view and asks again there, or after a reload, means the same thing once.
+  const what = JSON.stringify([getAuthService()?.getUserId(), path, body]);
+  const answer = unanswered.get(what) ?? ask().finally(() => unanswered.delete(what));
+  unanswered.set(what, answer);
+  return answer;
 }
+
+const unanswered = new Map<string, Promise<ProxyResult>>();
+
+/** "Pause" may come again behind a "Resume", and then counts anew. Twice does no harm there. */
+const SETS_STATE = /\/(pause|resume|activate|status|set-primary(-email)?)(\?|$)/;

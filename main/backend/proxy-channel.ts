@@ -31,7 +31,7 @@ export async function proxyApiRequest(
   const client = getApiClient();
   if (!client) return { success: false, error: 'API client not initialized' };
   const ask = () => outcomeOf(async () => ({ data: await client.request(method, path, body) }));
-  if (method.toUpperCase() !== 'POST' || SETS_STATE.test(path)) return ask();
+  if (method.toUpperCase() !== 'POST' || COUNTS_ANEW.test(path)) return ask();
   // Whoever has left a view and asks again there, or after a reload, means the same thing once.
   const what = JSON.stringify([getAuthService()?.getUserId(), path, body]);
   const answer = unanswered.get(what) ?? ask().finally(() => unanswered.delete(what));
@@ -41,5 +41,8 @@ export async function proxyApiRequest(
 
 const unanswered = new Map<string, Promise<ProxyResult>>();
 
-/** "Pause" may come again behind a "Resume", and then counts anew. Twice does no harm there. */
-const SETS_STATE = /\/(pause|resume|activate|status|set-primary(-email)?)(\?|$)/;
+/**
+ * These count anew each time: a "Pause" behind a "Resume", a look for what is new behind a new event.
+ * Twice does no harm there.
+ */
+const COUNTS_ANEW = /\/(pause|resume|activate|status|sync|set-primary(-email)?)(\?|$)/;

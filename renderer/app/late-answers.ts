@@ -74,10 +74,11 @@ export function useTellingMutation<Value = void, Answer = unknown, Before = unkn
         if (done && !isSeen.current) tell({ text: done(value), isPassing: true });
       },
       (error) => {
-        if (isSeen.current) return;
         const action = { label: 'Try again', run: () => mutate(value, callbacks) };
         const text = `${notDone(value)} ${briefErrorText(error)}`;
         const notice = { text, action, request: value };
+        // Who has asked for the same from another view may have been told already.
+        if (isSeen.current) return closeNotice(notice);
         refusals.current.push(notice);
         tell(notice);
       },

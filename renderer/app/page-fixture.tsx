@@ -19,13 +19,14 @@ export function mount(element: ReactNode) {
   return { container, unmount, render: (next: ReactNode) => act(() => root.render(next)) };
 }
 
-/** Shows an element as a part of the main view, which knows its user. */
-export const mountSignedIn = (element: ReactNode) =>
-  mount(
-    <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
-      <QueryProvider>{element}</QueryProvider>
-    </UIProvider>,
-  );
+/** An element as a part of the main view, which knows its user. */
+export const signedIn = (element: ReactNode) => (
+  <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
+    <QueryProvider>{element}</QueryProvider>
+  </UIProvider>
+);
+
+export const mountSignedIn = (element: ReactNode) => mount(signedIn(element));
 
 /** Fills a field in as a person would. */
 export function typeInto(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {

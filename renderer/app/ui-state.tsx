@@ -143,7 +143,8 @@ function createActions(
         ...before.filter((one) => !one.isPassing && keyOf(one) !== keyOf(notice)),
         notice,
       ]),
-    closeNotice: (notice: Notice) => setNotices((before) => before.filter((one) => one !== notice)),
+    closeNotice: (notice: Notice) =>
+      setNotices((before) => before.filter((one) => keyOf(one) !== keyOf(notice))),
     openSettings: () => set({ ...UNCOVERED, isSettingsOpen: true }),
     showActivity: (isActivityOpen: boolean) => set({ ...UNCOVERED, isActivityOpen }),
     closeSettings: () => set({ isSettingsOpen: false }),

@@ -15,7 +15,11 @@ export function useArrival() {
   return {
     announce: (tableId: string, name: string) => ui.tell(newsOf(tableId, name)),
     made(tableId: string, name: string) {
-      if (!tellWhenGone(newsOf(tableId, name))) ui.openDatasetFromAccounts(tableId);
+      const news = newsOf(tableId, name);
+      if (tellWhenGone(news)) return;
+      // Whoever has asked for it twice is told once.
+      ui.closeNotice(news);
+      ui.openDatasetFromAccounts(tableId);
     },
   };
 }

@@ -1,6 +1,7 @@
 import type { ProxyResult } from '../../bridge/backend';
 import { handle } from '../shell/channels';
 import { outcomeOf } from '../shell/outcome';
+import { getAuthService } from '../sign-in/auth-service';
 import { getApiClient } from './api-client';
 import { buildSafePath, isRouteAllowed } from './proxy-routes';
 
@@ -29,5 +30,19 @@ export async function proxyApiRequest(
   }
   const client = getApiClient();
   if (!client) return { success: false, error: 'API client not initialized' };
-  return outcomeOf(async () => ({ data: await client.request(method, path, body) }));
+  const ask = () => outcomeOf(async () => ({ data: await client.request(method, path, body) }));
+  if (method.toUpperCase() !== 'POST' || COUNTS_ANEW.test(path)) return ask();
+  // Whoever has left a view and asks again there, or after a reload, means the same thing once.
+  const what = JSON.stringify([getAuthService()?.getUserId(), path, body]);
+  const answer = unanswered.get(what) ?? ask().finally(() => unanswered.delete(what));
+  unanswered.set(what, answer);
+  return answer;
 }
+
+const unanswered = new Map<string, Promise<ProxyResult>>();
+
+/**
+ * These count anew each time: a "Pause" behind a "Resume", a look for what is new behind a new event.
+ * Twice does no harm there.
+ */
+const COUNTS_ANEW = /\/(pause|resume|activate|status|sync|set-primary(-email)?)(\?|$)/;

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import * as authService from '../sign-in/auth-service';
 import { createApiClient, TindralApiClient } from './api-client';
 import { proxyApiRequest } from './proxy-channel';
 import { ALLOWED_PROXY_ROUTES, buildSafePath, isRouteAllowed } from './proxy-routes';
@@ -52,6 +53,40 @@ test('the page reaches nothing else, whatever it asks for', async () => {
   expect(await proxyApiRequest('GET', '/campaigns')).toEqual({ success: true, data: 'data' });
   expect(await proxyApiRequest('GET', '/admin')).toMatchObject({ success: false });
   expect(request).toHaveBeenCalledOnce();
+});
+
+test('what is asked again before its answer is done once for each user, a change of mind apart', async () => {
+  createApiClient('http://backend.example');
+  const answers: ((data: never) => void)[] = [];
+  const request = vi
+    .spyOn(TindralApiClient.prototype, 'request')
+    .mockImplementation(() => new Promise<never>((resolve) => answers.push(resolve)));
+  const sent = async (...asked: Parameters<typeof proxyApiRequest>) => {
+    request.mockClear();
+    void proxyApiRequest(...asked);
+    return request.mock.calls.length;
+  };
+  const userId = vi.fn(() => 'ada');
+  vi.spyOn(authService, 'getAuthService').mockReturnValue({ getUserId: userId } as never);
+  const body = { name: 'Spring' };
+  const first = proxyApiRequest('POST', '/campaigns/', body);
+  const second = proxyApiRequest('post', '/campaigns/', { ...body });
+  expect(await sent('POST', '/campaigns/', { name: 'Autumn' })).toBe(1);
+  for (const [method, path] of [
+    ['PATCH', '/campaigns/c'],
+    ['POST', '/campaigns/c/pause'],
+    ['POST', '/gmail/set-primary-email?gmail_token_id=1'],
+  ] as const) {
+    expect([await sent(method, path), await sent(method, path)]).toEqual([1, 1]);
+  }
+  userId.mockReturnValue('ben');
+  expect(await sent('POST', '/campaigns/', body)).toBe(1);
+  userId.mockReturnValue('ada');
+  answers[0]!('made' as never);
+  expect(await Promise.all([first, second])).toEqual(
+    Array(2).fill({ success: true, data: 'made' }),
+  );
+  expect(await sent('POST', '/campaigns/', body)).toBe(1);
 });
 
 test('the list is whole', () => {

@@ -113,7 +113,7 @@ export class CronService {
   removeRoutineForSkill(skillId: string): boolean {
     const { store } = this.deps;
     const routines = this.routinesOf(skillId);
-    store.asked(() => {
+    store.saveOrUndo(() => {
       for (const { id } of routines) store.delete(id);
     });
     for (const routine of routines) this.forget(routine);
@@ -152,7 +152,9 @@ export class CronService {
     const dueSince = isDueAnew ? new Date() : routine.dueSince;
     const { prompt = routine.prompt } = changes;
     const hasOwnPrompt = routine.hasOwnPrompt || prompt !== routine.prompt;
-    const updated = store.asked(() => store.change(id, { ...changes, dueSince, hasOwnPrompt }));
+    const updated = store.saveOrUndo(() =>
+      store.change(id, { ...changes, dueSince, hasOwnPrompt }),
+    );
     void jobs.syncRoutineToGateway(id);
     if (updated) send('cron:routine-updated', updated);
     return updated;
@@ -165,7 +167,7 @@ export class CronService {
     if (routine.skillId)
       throw new Error('Cannot delete a skill-derived routine directly. Unsave the skill instead.');
     const { store } = this.deps;
-    store.asked(() => store.delete(id));
+    store.saveOrUndo(() => store.delete(id));
     this.forget(routine);
   }
 
@@ -184,7 +186,7 @@ export class CronService {
       hasOwnPrompt,
       runCount: 0,
     };
-    const routine = store.asked(() => store.add(created));
+    const routine = store.saveOrUndo(() => store.add(created));
     if (this.isRunning) void jobs.syncRoutineToGateway(routine.id);
     send('cron:routine-created', routine);
     return routine;

@@ -108,7 +108,7 @@ export class RoutineStore {
   }
 
   /** What the user has asked for is written down, or undone and refused: it would be gone tomorrow. */
-  asked<Result>(change: () => Result): Result {
+  saveOrUndo<Result>(change: () => Result): Result {
     const before = new Map(this.routines);
     const result = change();
     if (!this.failure) return result;

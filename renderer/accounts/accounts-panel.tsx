@@ -1,5 +1,6 @@
 import { Users, X } from 'lucide-react';
 import { useState } from 'react';
+import { Kept } from '../app/in-sight';
 import { useUI, useUIState } from '../app/ui-state';
 import { useIsWide } from '../app/use-is-wide';
 import { useFreshOnReturn, useVisited } from '../app/views';
@@ -27,7 +28,7 @@ export function AccountsPanel() {
   return (
     <div className={styles.panel} data-demo-tour="accounts-panel">
       {/* What the open account covers is out of reach, also for the keyboard. */}
-      <div className={styles.view} inert={openAccountId !== null}>
+      <Kept className={styles.view} inert={openAccountId !== null}>
         <PanelHeader title="Accounts">
           <IconButton
             label="Close accounts panel"
@@ -45,7 +46,7 @@ export function AccountsPanel() {
           onChange={setAccountsSubTab}
         />
         {visited.includes('entities') && (
-          <div className={styles.accounts} hidden={accountsSubTab !== 'entities'}>
+          <Kept className={styles.accounts} hidden={accountsSubTab !== 'entities'}>
             {/* Behind an account it stays, with its filter, search, page and place. */}
             <AccountList
               hidden={!isWide && selected !== undefined}
@@ -64,14 +65,14 @@ export function AccountsPanel() {
                 onBack={() => setSelected(undefined)}
               />
             )}
-          </div>
+          </Kept>
         )}
         {visited.includes('datasets') && (
-          <div className={styles.view} hidden={accountsSubTab !== 'datasets'}>
+          <Kept className={styles.view} hidden={accountsSubTab !== 'datasets'}>
             <DatasetsTab onOpenEntity={openAccount} />
-          </div>
+          </Kept>
         )}
-      </div>
+      </Kept>
       {openAccountId !== null && (
         <div className={styles.drawer}>
           <AccountDetail

@@ -1,5 +1,7 @@
+import { type MutateOptions, type UseMutationOptions, useMutation } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import { briefErrorText } from './friendly-errors';
+import { useIsInSight } from './in-sight';
 import { type Notice, useUI } from './ui-state';
 
 const underWay = new Map<string, Promise<unknown>>();
@@ -35,15 +37,52 @@ export function useTellWhenGone() {
   };
 }
 
-/** Follows what a dialog has asked for to its end, and tells of that end if the dialog is closed by then. */
-export function useFollowUp() {
-  const tellWhenGone = useTellWhenGone();
-  return (work: Promise<unknown>, name: string, what: 'archived' | 'deleted', onDone: () => void) =>
-    void work.then(
+interface Telling<Value, Answer, Before> extends UseMutationOptions<Answer, Error, Value, Before> {
+  /** What a refusal means, and for whom or what: "Ada is still in the campaign Spring." */
+  notDone: (value: Value) => string;
+  /** To be told for a moment, too. */
+  done?: (value: Value) => string;
+}
+
+/**
+ * A change that the user asks for. Why it was refused is for its view to show; where that is closed or
+ * behind another one, a notice tells. Its "Try again" sends the same value, so nothing typed is lost: all
+ * that the user has put in belongs into the value.
+ */
+export function useTellingMutation<Value = void, Answer = unknown, Before = unknown>({
+  notDone,
+  done,
+  ...options
+}: Telling<Value, Answer, Before>) {
+  const { tell, closeNotice } = useUI();
+  const isInSight = useIsInSight();
+  const isSeen = useRef(false);
+  const refusals = useRef<Notice[]>([]);
+  useEffect(() => {
+    isSeen.current = isInSight;
+    // The view shows it itself.
+    if (isInSight) for (const notice of refusals.current.splice(0)) closeNotice(notice);
+    return () => {
+      isSeen.current = false;
+    };
+  }, [isInSight, closeNotice]);
+
+  const mutation = useMutation(options);
+  const mutate = (value: Value, callbacks?: MutateOptions<Answer, Error, Value, Before>): void => {
+    mutation.mutateAsync(value, callbacks).then(
       () => {
-        tellWhenGone({ text: `“${name}” is ${what}.`, isPassing: true });
-        onDone();
+        if (done && !isSeen.current) tell({ text: done(value), isPassing: true });
       },
-      (error) => tellWhenGone({ text: `“${name}” could not be ${what}. ${briefErrorText(error)}` }),
+      (error) => {
+        const action = { label: 'Try again', run: () => mutate(value, callbacks) };
+        const text = `${notDone(value)} ${briefErrorText(error)}`;
+        const notice = { text, action, request: value };
+        // Who has asked for the same from another view may have been told already.
+        if (isSeen.current) return closeNotice(notice);
+        refusals.current.push(notice);
+        tell(notice);
+      },
     );
+  };
+  return { ...mutation, mutate };
 }

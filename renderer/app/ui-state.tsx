@@ -11,6 +11,8 @@ export interface Notice {
   action?: { label: string; run: () => void };
   /** Nothing needs to be done about it: it goes by itself. */
   isPassing?: boolean;
+  /** What the action would send, if anything: it may be all that is left of somebody's text. */
+  request?: unknown;
 }
 
 interface State {
@@ -27,7 +29,8 @@ interface State {
   pendingMeetingId: string | null;
   /** The campaign that Campaigns is to open. */
   pendingCampaignId: string | null;
-  notice: Notice | null;
+  /** The oldest first. */
+  notices: readonly Notice[];
 }
 
 const START: State = {
@@ -40,7 +43,7 @@ const START: State = {
   skillsTab: null,
   pendingMeetingId: null,
   pendingCampaignId: null,
-  notice: null,
+  notices: [],
 };
 
 /** Nothing lies over what the user goes to. */
@@ -65,8 +68,12 @@ export function UIProvider({ user, send, isPanel = anyPanel, children }: Props) 
   const [state, setState] = useState(START);
   const actions = useMemo(
     () =>
-      createActions(user, send, isPanel, (changes) =>
-        setState((before) => ({ ...before, ...changes })),
+      createActions(
+        user,
+        send,
+        isPanel,
+        (changes) => setState((before) => ({ ...before, ...changes })),
+        (change) => setState((before) => ({ ...before, notices: change(before.notices) })),
       ),
     [user, send, isPanel],
   );
@@ -82,6 +89,7 @@ function createActions(
   send: Props['send'],
   isPanel: (name: string) => boolean,
   set: (changes: Partial<State>) => void,
+  setNotices: (change: (before: State['notices']) => State['notices']) => void,
 ) {
   return {
     /** Who is signed in. */
@@ -129,14 +137,22 @@ function createActions(
     forgetSkillsTab: () => set({ skillsTab: null }),
     setAccountsSubTab: (accountsSubTab: State['accountsSubTab']) => set({ accountsSubTab }),
     setSelectedDatasetId: (selectedDatasetId: string | null) => set({ selectedDatasetId }),
-    /** Tells of something wherever the user is, until they have read it. */
-    tell: (notice: Notice) => set({ notice }),
-    closeNotice: () => set({ notice: null }),
+    /** Tells of something wherever the user is, until they have read it. What only passes makes way. */
+    tell: (notice: Notice) =>
+      setNotices((before) => [
+        ...before.filter((one) => !one.isPassing && keyOf(one) !== keyOf(notice)),
+        notice,
+      ]),
+    closeNotice: (notice: Notice) =>
+      setNotices((before) => before.filter((one) => keyOf(one) !== keyOf(notice))),
     openSettings: () => set({ ...UNCOVERED, isSettingsOpen: true }),
     showActivity: (isActivityOpen: boolean) => set({ ...UNCOVERED, isActivityOpen }),
     closeSettings: () => set({ isSettingsOpen: false }),
   };
 }
+
+/** The same for whatever says the same and would send the same. */
+export const keyOf = ({ text, request }: Notice): string => JSON.stringify([text, request]);
 
 /** What can be done with the view; never causes a redraw. */
 export function useUI() {

@@ -1,5 +1,6 @@
 import { Rocket } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
+import { Kept } from '../app/in-sight';
 import { useUI, useUIState } from '../app/ui-state';
 import { useIsWide } from '../app/use-is-wide';
 import { EmptyState } from '../ui';
@@ -71,7 +72,7 @@ function Views({ onClose }: { onClose: () => void }) {
         )}
         {/* What is being written waits while one looks at a campaign beside it. */}
         {isCreating && (
-          <div className={styles.slot} hidden={view.name !== 'create'}>
+          <Kept className={styles.slot} hidden={view.name !== 'create'}>
             <CampaignCreationWizard
               connections={connections}
               onComplete={(id) => {
@@ -84,12 +85,12 @@ function Views({ onClose }: { onClose: () => void }) {
               }}
               onClose={close}
             />
-          </div>
+          </Kept>
         )}
         {hasTemplates && (
-          <div className={styles.slot} hidden={view.name !== 'templates'}>
+          <Kept className={styles.slot} hidden={view.name !== 'templates'}>
             <TemplatesView isShown={view.name === 'templates'} onBack={toList} onClose={close} />
-          </div>
+          </Kept>
         )}
         {view.name === 'detail' && (
           <CampaignDetailView

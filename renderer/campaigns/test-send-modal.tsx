@@ -1,39 +1,41 @@
-import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useWebsite } from '../app/external-urls';
 import { errorText } from '../app/friendly-errors';
+import { useTellingMutation } from '../app/late-answers';
 import { testSendCampaign } from '../app/rest';
 import { Banner, Button, Dialog, TextField } from '../ui';
-import { readTestResult } from './data/records';
+import { type Campaign, readTestResult } from './data/records';
 import styles from './test-send-modal.module.css';
 
 interface Props {
-  campaignId: string;
+  campaign: Campaign;
   /** The merge fields that may be given a value. */
   templateVars: string[];
   onClose: () => void;
 }
 
 /** Sends a campaign's e-mail to one address, to see how it arrives. */
-export function TestSendModal({ campaignId, templateVars, onClose }: Props) {
+export function TestSendModal({ campaign, templateVars, onClose }: Props) {
   const [address, setAddress] = useState('');
   const [values, setValues] = useState<Record<string, string>>({});
-  const test = useMutation({
-    mutationFn: async () =>
-      readTestResult(
-        await testSendCampaign(campaignId, {
-          recipient_email: address.trim(),
-          ...(Object.keys(values).length > 0 && { variable_values: values }),
-        }),
-      ),
+  const test = useTellingMutation({
+    mutationFn: async (request: { recipient_email: string; variable_values?: typeof values }) =>
+      readTestResult(await testSendCampaign(campaign.id, request)),
+    notDone: ({ recipient_email }) =>
+      `The test of “${campaign.name}” was not sent to ${recipient_email}.`,
   });
+  const send = () =>
+    test.mutate({
+      recipient_email: address.trim(),
+      ...(Object.keys(values).length > 0 && { variable_values: values }),
+    });
 
   return (
     <Dialog
       open
       title="Send Test Email"
       onClose={onClose}
-      onSubmit={() => test.mutate()}
+      onSubmit={send}
       actions={
         <>
           <Button onClick={onClose}>Close</Button>

@@ -8,7 +8,7 @@ import { RecordingProvider, useMeetingDetection } from '../meetings';
 import { SetupWizard } from '../onboarding';
 import { SettingsPanel } from '../settings';
 import { FirstConnection } from './first-connection';
-import { NoticeLine } from './notice-line';
+import { NoticeLines } from './notice-line';
 import { isPanel } from './panels/panels';
 import { UnifiedView } from './unified-view';
 
@@ -38,7 +38,7 @@ function AppContent(props: Props) {
   return (
     <UIProvider user={props.user} send={ask} isPanel={isPanel}>
       <Screen {...props} />
-      <NoticeLine />
+      <NoticeLines />
     </UIProvider>
   );
 }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { Kept } from '../app/in-sight';
 import { useUI, useUIState } from '../app/ui-state';
 import { ChatView, DropArea, useConnection, useWork } from '../chat';
 import { DemoTour, useDemoTour } from '../onboarding';
@@ -36,7 +37,7 @@ export function UnifiedView() {
       <div className={styles.view} inert={tour.isActive}>
         <Glow />
         <SidebarIconRail />
-        <div className={styles.content} inert={isSettingsOpen || isActivityOpen}>
+        <Kept className={styles.content} inert={isSettingsOpen || isActivityOpen}>
           <HomeArea greeting={greeting} />
           <ChatView
             isShown={activeSidebarItem === 'chat'}
@@ -45,7 +46,7 @@ export function UnifiedView() {
             isCovered={isShowingDashboard}
           />
           <PanelArea />
-        </div>
+        </Kept>
         <DropArea />
         {isActivityOpen && <ActivitySidebar onClose={() => ui.showActivity(false)} />}
         {finder === 'commands' && <CommandBar onClose={closeFinder} />}

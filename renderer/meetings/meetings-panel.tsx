@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react';
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { Kept } from '../app/in-sight';
 import { useNow } from '../app/timers';
 import { useUI, useUIState } from '../app/ui-state';
 import { isTypedIn, useVisited } from '../app/views';
@@ -110,7 +111,7 @@ export function MeetingsPanel() {
       )}
       <RecordingStatus />
       {hasCalendar && (
-        <div className={styles.section} hidden={shownTab !== 'schedule'}>
+        <Kept className={styles.section} hidden={shownTab !== 'schedule'}>
           <ScheduleTab
             calendar={calendar}
             now={now}
@@ -119,12 +120,12 @@ export function MeetingsPanel() {
             onAddingEnd={() => setIsAdding(false)}
             onJoinAndRecord={(event) => void joinAndRecord(recorder, event)}
           />
-        </div>
+        </Kept>
       )}
       {visited.includes('notes') && (
-        <div className={styles.section} hidden={shownTab !== 'notes'}>
+        <Kept className={styles.section} hidden={shownTab !== 'notes'}>
           <NotesTab now={now} isInView={activeSidebarItem === 'meetings' && shownTab === 'notes'} />
-        </div>
+        </Kept>
       )}
     </div>
   );

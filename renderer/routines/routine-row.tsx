@@ -1,4 +1,3 @@
-import { useMutation } from '@tanstack/react-query';
 import { formatRelative } from 'date-fns';
 import { Play, Trash2 } from 'lucide-react';
 import { useState } from 'react';
@@ -6,6 +5,7 @@ import { conversationOf, type Routine, type RoutineRunResult } from '../../bridg
 import { formatScheduleLabel } from '../../bridge/shared/schedule';
 import { accepted } from '../app/answers';
 import { errorText } from '../app/friendly-errors';
+import { useTellingMutation } from '../app/late-answers';
 import { useUI } from '../app/ui-state';
 import { useChat, useConversations, useRunningConversations } from '../chat';
 import { Banner, Button, ConfirmDialog, IconButton, SwitchRow } from '../ui';
@@ -21,14 +21,19 @@ export function RoutineRow({ routine, run }: Props) {
   const { id, name, enabled, nextRun, schedule } = routine;
   const { cron } = window.api;
   const [isAsking, setIsAsking] = useState(false);
-  const toggle = useMutation({ mutationFn: () => accepted(cron.setEnabled(id, !enabled)) });
-  const start = useMutation({
+  const toggle = useTellingMutation({
+    mutationFn: (isOn: boolean) => accepted(cron.setEnabled(id, isOn)),
+    notDone: (isOn) => `“${name}” is still ${isOn ? 'off' : 'on'}.`,
+  });
+  const start = useTellingMutation({
+    notDone: () => `“${name}” did not run to its end.`,
     mutationFn: async () => {
       const { result } = await accepted(cron.runNow(id));
       if (!result.success) throw new Error(result.error);
     },
   });
-  const remove = useMutation({
+  const remove = useTellingMutation({
+    notDone: () => `“${name}” is still on the schedule.`,
     mutationFn: () =>
       accepted(routine.skillId ? cron.syncSkillUnsave(routine.skillId) : cron.delete(id)),
   });
@@ -41,7 +46,7 @@ export function RoutineRow({ routine, run }: Props) {
         label={name}
         hint={`${formatScheduleLabel(schedule)} · ${nextRun ? `next run ${formatRelative(nextRun, new Date())}` : 'off'}`}
         checked={toggle.isPending ? !enabled : enabled}
-        onChange={() => toggle.mutate()}
+        onChange={toggle.mutate}
       />
       <footer className={styles.foot}>
         <LastRun routine={routine} run={run} isWorking={isWorking} />

@@ -1,8 +1,9 @@
-import { useMutation, useQuery } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import type { RoutineSchedule } from '../../bridge/routines';
+import type { NewRoutine, RoutineSchedule } from '../../bridge/routines';
 import { accepted } from '../app/answers';
 import { errorText } from '../app/friendly-errors';
+import { useTellingMutation } from '../app/late-answers';
 import { Banner, Button, Dialog, QueryView, Select, TextField } from '../ui';
 import styles from './routines.module.css';
 
@@ -27,24 +28,25 @@ export function ScheduleDialog({ taken, onClose }: Props) {
   const query = useQuery({ queryKey: ['skills', 'for schedules'], queryFn: listSkills });
   const skills = (query.data ?? []).filter(({ id }) => !taken.includes(id));
   const skill = skills.find(({ id }) => id === skillId) ?? skills[0];
-  const save = useMutation({
-    mutationFn: async () => {
-      if (!skill) return;
-      const { id, name, description, prompt } = skill;
-      const schedule: RoutineSchedule = day
-        ? { type: 'weekly', dayOfWeek: Number(day), time }
-        : { type: 'daily', time };
-      const routine = { name, description, prompt, schedule, skillId: id };
-      await accepted(window.api.cron.create(routine));
-      onClose();
-    },
+  const saving = useTellingMutation({
+    mutationFn: (routine: NewRoutine) => accepted(window.api.cron.create(routine)),
+    notDone: ({ name }) => `“${name}” is not on the schedule.`,
   });
+  const save = () => {
+    if (!skill) return;
+    const { id, name, description, prompt } = skill;
+    const schedule: RoutineSchedule = day
+      ? { type: 'weekly', dayOfWeek: Number(day), time }
+      : { type: 'daily', time };
+    const routine = { name, description, prompt, schedule, skillId: id };
+    saving.mutate(routine, { onSuccess: onClose });
+  };
   return (
     <Dialog
       open
       onClose={onClose}
       title="Schedule a skill"
-      onSubmit={() => save.mutate()}
+      onSubmit={save}
       actions={
         <>
           <Button onClick={onClose}>Cancel</Button>
@@ -52,7 +54,7 @@ export function ScheduleDialog({ taken, onClose }: Props) {
             type="submit"
             variant="primary"
             disabled={!skill || !time}
-            busy={save.isPending && 'Saving...'}
+            busy={saving.isPending && 'Saving...'}
           >
             Schedule
           </Button>
@@ -74,7 +76,7 @@ export function ScheduleDialog({ taken, onClose }: Props) {
             />
             <Select label="Day" value={day} options={DAYS} onChange={setDay} />
             <TextField label="Time" type="time" value={time} onChange={setTime} />
-            {save.error && <Banner tone="error">{errorText(save.error)}</Banner>}
+            {saving.error && <Banner tone="error">{errorText(saving.error)}</Banner>}
           </div>
         )}
       </QueryView>

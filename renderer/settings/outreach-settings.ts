@@ -1,10 +1,8 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { z } from 'zod';
 import { messageOf } from '../../bridge/shared/message-of';
 import { loadProfile } from '../app/answers';
-import { errorText } from '../app/friendly-errors';
-import { useUI } from '../app/ui-state';
 
 const time = z.string().regex(/^\d\d:\d\d/);
 
@@ -24,17 +22,11 @@ export type OutreachSettings = z.infer<typeof outreach>;
 
 const KEY = ['outreach-settings'];
 
-export function useOutreachSettings(onFailure: (error: string) => void) {
+export function useOutreachSettings(
+  onFailure: (error: string, patch: Partial<OutreachSettings>) => void,
+) {
   const queries = useQueryClient();
   const settings = useQuery({ queryKey: KEY, queryFn: load });
-  const { tell } = useUI();
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
 
   const underWay = useRef(new Map<string, UnderWay>());
 
@@ -59,10 +51,8 @@ export function useOutreachSettings(onFailure: (error: string) => void) {
       underWay.current.delete(name);
       show({ [name]: one.saved });
     }
-    if (answer.success) return;
     // What is saved on closing may fail when nobody looks here any more.
-    if (isShown.current) onFailure(answer.error);
-    else tell({ text: `Your outreach limits were not saved. ${errorText(answer.error)}` });
+    if (!answer.success) onFailure(answer.error, patch);
   };
   return { settings, change };
 }

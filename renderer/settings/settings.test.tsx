@@ -1,10 +1,9 @@
 // @vitest-environment happy-dom
-import { act, type ReactNode, useState } from 'react';
+import { act, useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readAppSettings } from '../app/app-settings';
-import { fakeBridge, mount, press, typeInto } from '../app/page-fixture';
-import { QueryProvider } from '../app/queries';
-import { UIProvider, useUIState } from '../app/ui-state';
+import { fakeBridge, mount, mountSignedIn, press, typeInto } from '../app/page-fixture';
+import { useUIState } from '../app/ui-state';
 import { GmailSection, GoogleCalendarSection } from './connections/google-section';
 import { afterLogin, readLinkedInAccounts } from './connections/linkedin-accounts';
 import { LinkedInDialog } from './connections/linkedin-dialog';
@@ -17,13 +16,6 @@ import { NotificationsTab } from './tabs/notifications-tab';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
-
-const signedIn = (children: ReactNode) =>
-  mount(
-    <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
-      <QueryProvider>{children}</QueryProvider>
-    </UIProvider>,
-  );
 
 function type(label: string, text: string) {
   const name = [...document.querySelectorAll('label')].find((it) => it.textContent === label)!;
@@ -74,7 +66,7 @@ test('what Settings show holds: no limit that was never saved, and no hours that
       },
     },
   });
-  signedIn(<LimitsTab />);
+  mountSignedIn(<LimitsTab />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   const fill = async (label: string, text: string) => {
     const input = type(label, text);
@@ -101,7 +93,7 @@ function LimitsAndNotice() {
       <button type="button" onClick={() => setIsOpen(!isOpen)}>
         Open or close
       </button>
-      <output>{useUIState().notice?.text}</output>
+      <output>{useUIState().notices.at(-1)?.text}</output>
       {isOpen && <LimitsTab />}
     </>
   );
@@ -111,7 +103,7 @@ test('a limit that can’t be saved on closing is told of elsewhere', async () =
   const updateOnboardingPrefs = async () => ({ success: false, error: 'Full' }) as const;
   const getProfile = async () => ({ success: true, profile: {} }) as never;
   fakeBridge({ user: { getProfile, updateOnboardingPrefs } });
-  signedIn(<LimitsAndNotice />);
+  mountSignedIn(<LimitsAndNotice />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   type('Emails', '150');
   await press('Open or close');
@@ -122,7 +114,7 @@ test('a limit typed while the profile is read again holds, without a warning', a
   const getProfile = vi.fn(async () => ({ success: true, profile: {} }) as never);
   const updateOnboardingPrefs = () => new Promise<never>(() => {});
   fakeBridge({ user: { getProfile, updateOnboardingPrefs } });
-  signedIn(<LimitsAndNotice />);
+  mountSignedIn(<LimitsAndNotice />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   getProfile.mockReturnValue(new Promise<never>(() => {}));
   await press('Open or close');
@@ -152,7 +144,7 @@ test.each([
       profile: { onboarding_data: { outreach_settings: { emailDailyLimit: 50 } } },
     }) as never;
   fakeBridge({ user: { getProfile, updateOnboardingPrefs } });
-  signedIn(<LimitsAndNotice />);
+  mountSignedIn(<LimitsAndNotice />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   for (const text of ['60', '70']) {
     const input = type('Emails', text);
@@ -194,8 +186,7 @@ test('a linked account is reported once, also when the window is closed at once'
   fakeBridge({ tindral: { apiProxy } });
   const onConnected = vi.fn();
   const onClose = vi.fn();
-  const show = (node: ReactNode) => mount(<QueryProvider>{node}</QueryProvider>);
-  show(<LinkedInDialog open email="ada@example.com" {...{ onClose, onConnected }} />);
+  mountSignedIn(<LinkedInDialog open email="ada@example.com" {...{ onClose, onConnected }} />);
   type('Password', 'secret');
   await press('Connect LinkedIn');
   expect(document.body.textContent).toContain('LinkedIn Connected!');
@@ -209,7 +200,7 @@ test('why WhatsApp could not be linked stays on show once its window is closed',
   const getStatus = async () => ({ known: true, linked: false }) as never;
   const loginStart = vi.fn(async () => ({ success: false, error: 'The phone is busy' }) as const);
   fakeBridge({ whatsapp: { getStatus, loginStart } });
-  const { container } = signedIn(<WhatsAppSection />);
+  const { container } = mountSignedIn(<WhatsAppSection />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   await press('Connect WhatsApp');
   await press('Close');
@@ -251,7 +242,7 @@ test('what was typed for the agent outlives a look at another tab, and a refusal
   const getOnboardingPrefs = async () => ({ success: true, prefs: { name: 'Ada' } }) as never;
   const getWebUrl = async () => 'https://tindral.example';
   fakeBridge({ user: { updateOnboardingPrefs, getOnboardingPrefs }, getWebUrl });
-  signedIn(<Overlay />);
+  mountSignedIn(<Overlay />);
   await act(() => vi.advanceTimersByTimeAsync(10));
   type('Your name', 'Ada Moreau');
   const goTo = async (name: string) => {
@@ -272,7 +263,7 @@ test('what was typed for the agent outlives a look at another tab, and a refusal
 
 test('two switches one after the other are both kept', async () => {
   fakeBridge({ notifications: { configure: () => {} } });
-  signedIn(<NotificationsTab />);
+  mountSignedIn(<NotificationsTab />);
   const switches = [...document.querySelectorAll<HTMLElement>('[role=switch]')];
   for (const one of switches.slice(0, 2)) await act(async () => one.click());
   expect(readAppSettings('ada')).toMatchObject({
@@ -295,7 +286,7 @@ test.each([
       return { success: true, data: { connections: [lapsed] } };
     };
     fakeBridge({ tindral: { apiProxy } });
-    signedIn(<Section />);
+    mountSignedIn(<Section />);
     await act(() => vi.advanceTimersByTimeAsync(10));
     await press('Disconnect');
     const question = document.querySelector('[role=alertdialog]')!;

@@ -24,7 +24,7 @@ export function LogInteractionDialog({ account, onClose, onLogged }: Props) {
   const [recipients, setRecipients] = useState<Recipient[]>([]);
   const [notes, setNotes] = useState('');
   const [date, setDate] = useState(() => toDatetimeLocalValue(new Date()));
-  const log = useLogEvent(onLogged);
+  const log = useLogEvent(account, onLogged);
 
   const save = () => {
     const { id, identifiers } = account;

@@ -1,6 +1,6 @@
-import { useMutation } from '@tanstack/react-query';
 import { Download, X } from 'lucide-react';
 import { useState } from 'react';
+import { useTellingMutation } from '../../app/late-answers';
 import { dayAgo } from '../../app/relative-time';
 import { counted } from '../../app/words';
 import { Banner, BrandMark, Button, Dialog, IconButton, QueryView } from '../../ui';
@@ -85,13 +85,15 @@ interface Message {
 function useImport(onDone: (text: string) => void, onError: (text: string) => void) {
   const refreshConnections = useRefreshConnections();
   const refreshAccounts = useRefreshAccounts();
-  return useMutation({
-    mutationFn: () => window.api.network.importZip(),
+  return useTellingMutation({
+    mutationFn: async () => {
+      const reply = await window.api.network.importZip();
+      if (!reply.success && !reply.cancelled) throw new Error(reply.error || 'Import failed');
+      return reply;
+    },
+    notDone: () => 'Your LinkedIn connections were not imported.',
     onSuccess: async (reply) => {
-      if (!reply.success) {
-        if (!reply.cancelled) onError(reply.error || 'Import failed');
-        return;
-      }
+      if (!reply.success) return;
       const { imported_count: added, skipped_count: updated } = reply.data;
       const news = added > 0 ? `Imported ${counted(added, 'new connection')}` : '';
       onDone(`${news || 'No new connections'}${updated > 0 ? ` (${updated} updated)` : ''}`);
@@ -103,7 +105,8 @@ function useImport(onDone: (text: string) => void, onError: (text: string) => vo
 
 function useExport(onError: (text: string) => void) {
   const [progress, setProgress] = useState('');
-  const saving = useMutation({
+  const saving = useTellingMutation({
+    notDone: () => 'Your LinkedIn connections were not exported.',
     mutationFn: () => exportConnections(({ done, total }) => setProgress(`${done}/${total}…`)),
     onSuccess: (note) => note && onError(note),
     onError: (error) => onError(error.message),

@@ -1,8 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { expect, test, vi } from 'vitest';
-import { fakeBridge, mount } from '../../app/page-fixture';
-import { QueryProvider } from '../../app/queries';
+import { fakeBridge, mountSignedIn } from '../../app/page-fixture';
 import { ConnectionsTable } from './connections-table';
 
 test('a connection goes after a second click that was meant', async () => {
@@ -11,10 +10,8 @@ test('a connection goes after a second click that was meant', async () => {
     return { success: true as const, data };
   });
   fakeBridge({ tindral: { apiProxy } });
-  const { container } = mount(
-    <QueryProvider>
-      <ConnectionsTable onError={() => {}}>{null}</ConnectionsTable>
-    </QueryProvider>,
+  const { container } = mountSignedIn(
+    <ConnectionsTable onError={() => {}}>{null}</ConnectionsTable>,
   );
   const click = (detail: number) =>
     act(async () => {

@@ -1,7 +1,7 @@
-import { useMutation } from '@tanstack/react-query';
 import { ExternalLink, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import type { NetworkConnection } from '../../../bridge/accounts';
+import { useTellingMutation } from '../../app/late-answers';
 import { deleteNetworkConnection } from '../../app/rest';
 import { usePassing } from '../../app/timers';
 import { Button, IconButton, OutsideLink, QueryView, ScrollTable, SearchField } from '../../ui';
@@ -82,11 +82,11 @@ export function ConnectionsTable({ onError, children }: Props) {
 interface RowProps {
   connection: NetworkConnection;
   isArmed: boolean;
-  onRemove: (id: string) => void;
+  onRemove: (connection: NetworkConnection) => void;
 }
 
 function Row({ connection, isArmed, onRemove }: RowProps) {
-  const { id, full_name, title, company, linkedin_url, connected_on } = connection;
+  const { full_name, title, company, linkedin_url, connected_on } = connection;
   const work = [title, company].filter(Boolean).join(' · ');
   return (
     <tr>
@@ -107,12 +107,16 @@ function Row({ connection, isArmed, onRemove }: RowProps) {
             size="sm"
             title="Click again to confirm"
             // The second half of a double click has not read the question.
-            onClick={({ detail }) => detail < 2 && onRemove(id)}
+            onClick={({ detail }) => detail < 2 && onRemove(connection)}
           >
             Delete?
           </Button>
         ) : (
-          <IconButton label={`Remove ${full_name}`} tooltipSide="left" onClick={() => onRemove(id)}>
+          <IconButton
+            label={`Remove ${full_name}`}
+            tooltipSide="left"
+            onClick={() => onRemove(connection)}
+          >
             <Trash2 />
           </IconButton>
         )}
@@ -125,15 +129,17 @@ function Row({ connection, isArmed, onRemove }: RowProps) {
 function useRemoval(onError: (text: string) => void) {
   const [armedId, setArmedId] = usePassing<string>(ARMED_MS);
   const refresh = useRefreshConnections();
-  const removal = useMutation({
-    mutationFn: deleteNetworkConnection,
+  const removal = useTellingMutation({
+    mutationFn: ({ id }: NetworkConnection) => deleteNetworkConnection(id),
+    notDone: ({ full_name }) => `${full_name} is still among your LinkedIn connections.`,
     onSuccess: refresh,
     onError: (error) => onError(error.message),
   });
 
-  const press = (id: string) => {
-    setArmedId(armedId === id ? undefined : id);
-    if (armedId === id) removal.mutate(id);
+  const press = (connection: NetworkConnection) => {
+    const isArmed = armedId === connection.id;
+    setArmedId(isArmed ? undefined : connection.id);
+    if (isArmed) removal.mutate(connection);
   };
   return { armedId, press };
 }

@@ -1,35 +1,76 @@
-import { useMutation } from '@tanstack/react-query';
+import { once, useTellingMutation } from '../../app/late-answers';
 import { addIdentifier, ingestEvents, removeIdentifier, updateEntity } from '../../app/rest';
 import { useRefreshAccounts } from './queries';
 import type { Account } from './records';
 
+interface Change<Value> {
+  /** For the log. */
+  what: string;
+  change: (value: Value) => Promise<unknown>;
+  notDone: (value: Value) => string;
+  done?: (value: Value) => string;
+  /** Called even when whoever asked for it has closed meanwhile. */
+  onDone?: () => void;
+}
+
 /** One change of an account. It is over when the screen shows what came of it. */
-function useChange<Value>(what: string, change: (value: Value) => Promise<unknown>) {
+function useChange<Value = void>({ what, change, onDone, ...words }: Change<Value>) {
   const refresh = useRefreshAccounts();
-  return useMutation({
+  return useTellingMutation({
+    ...words,
     mutationFn: change,
-    onSuccess: () => refresh(),
+    onSuccess: async () => {
+      await refresh();
+      onDone?.();
+    },
     onError: (error) => console.error(`Failed to ${what}:`, error),
   });
 }
 
-export const useRename = ({ id }: Account) =>
-  useChange('rename the account', (display_name: string) => updateEntity(id, { display_name }));
+const nameOf = ({ display_name }: Account) => display_name || 'The account';
 
-export const useArchive = ({ id }: Account) =>
-  useChange('archive the account', () => updateEntity(id, { confidence_state: 'suppressed' }));
+export const useRename = (account: Account) =>
+  useChange({
+    what: 'rename the account',
+    change: (display_name: string) => updateEntity(account.id, { display_name }),
+    notDone: (name) => `${nameOf(account)} was not renamed to “${name}”.`,
+  });
 
-export const useAddIdentifier = ({ id }: Account) =>
-  useChange('add identifier', (identifier: { identifier_type: string; identifier_value: string }) =>
-    addIdentifier(id, identifier),
-  );
+export const useArchive = (account: Account, onDone: () => void) =>
+  useChange({
+    what: 'archive the account',
+    change: () => updateEntity(account.id, { confidence_state: 'suppressed' }),
+    notDone: () => `“${nameOf(account)}” could not be archived.`,
+    done: () => `“${nameOf(account)}” is archived.`,
+    onDone,
+  });
 
-export const useRemoveIdentifier = ({ id }: Account) =>
-  useChange('remove identifier', (identifierId: string) => removeIdentifier(id, identifierId));
+export const useAddIdentifier = (account: Account) =>
+  useChange({
+    what: 'add identifier',
+    change: (identifier: { identifier_type: string; identifier_value: string }) =>
+      addIdentifier(account.id, identifier),
+    notDone: ({ identifier_value }) => `${identifier_value} was not added to ${nameOf(account)}.`,
+  });
 
-/** `onLogged` is called even when whoever asked for it has closed meanwhile. */
-export const useLogEvent = (onLogged: () => void) =>
-  useChange('log interaction', async (event: Parameters<typeof ingestEvents>[0][number]) => {
-    await ingestEvents([event]);
-    onLogged();
+export const useRemoveIdentifier = (account: Account) =>
+  useChange({
+    what: 'remove identifier',
+    change: (identifierId: string) => removeIdentifier(account.id, identifierId),
+    notDone: (identifierId) => {
+      const one = account.identifiers.find(({ id }) => id === identifierId);
+      return `${one?.identifier_value} is still among the contacts of ${nameOf(account)}.`;
+    },
+  });
+
+type LoggedEvent = Parameters<typeof ingestEvents>[0][number];
+
+export const useLogEvent = (account: Account, onDone: () => void) =>
+  useChange({
+    what: 'log interaction',
+    // Its own id is new each time.
+    change: ({ source_record_id, ...event }: LoggedEvent) =>
+      once(`log ${JSON.stringify(event)}`, () => ingestEvents([{ ...event, source_record_id }])),
+    notDone: () => `Your interaction with ${nameOf(account)} was not logged.`,
+    onDone,
   });

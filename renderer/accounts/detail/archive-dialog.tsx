@@ -1,4 +1,3 @@
-import { useFollowUp } from '../../app/late-answers';
 import { ConfirmDialog } from '../../ui';
 import { useArchive } from '../data/changes';
 import type { Account } from '../data/records';
@@ -10,8 +9,7 @@ interface Props {
 }
 
 export function ArchiveDialog({ account, onClose, onArchived }: Props) {
-  const archive = useArchive(account);
-  const follow = useFollowUp();
+  const archive = useArchive(account, onArchived);
   const name = account.display_name || 'this account';
   return (
     <ConfirmDialog
@@ -21,7 +19,7 @@ export function ArchiveDialog({ account, onClose, onArchived }: Props) {
       confirmLabel="Archive"
       busy={archive.isPending && 'Archiving…'}
       error={archive.isError ? 'The account could not be archived. Please try again.' : undefined}
-      onConfirm={() => follow(archive.mutateAsync(), name, 'archived', onArchived)}
+      onConfirm={() => archive.mutate()}
       onCancel={onClose}
     >
       This will suppress the entity from your accounts list. It cannot be undone from the UI.

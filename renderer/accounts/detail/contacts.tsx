@@ -1,5 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
+import { Kept } from '../../app/in-sight';
 import { Banner, Button, IconButton, OutsideLink, TextField } from '../../ui';
 import { ContactTypeSelect } from '../contact-type-select';
 import { useAddIdentifier, useRemoveIdentifier } from '../data/changes';
@@ -63,13 +64,15 @@ export function Contacts({ account }: { account: Account }) {
         ))}
       </ul>
       {/* Hidden, it keeps what was typed. */}
-      <AddForm account={account} hidden={!isEditing} />
+      <Kept hidden={!isEditing}>
+        <AddForm account={account} />
+      </Kept>
       {removal.isError && <Banner tone="error">Failed to remove identifier</Banner>}
     </section>
   );
 }
 
-function AddForm({ account, hidden }: { account: Account; hidden: boolean }) {
+function AddForm({ account }: { account: Account }) {
   const [type, setType] = useState('email');
   const [text, setText] = useState('');
   const addition = useAddIdentifier(account);
@@ -81,7 +84,7 @@ function AddForm({ account, hidden }: { account: Account; hidden: boolean }) {
     addition.mutate(identifier, { onSuccess: () => setText('') });
   };
   return (
-    <form hidden={hidden} onSubmit={add}>
+    <form onSubmit={add}>
       <ContactTypeSelect label="Contact type" value={type} onChange={setType} />
       <TextField
         aria-label="Contact value"

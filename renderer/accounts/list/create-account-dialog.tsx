@@ -1,13 +1,11 @@
-import { useMutation } from '@tanstack/react-query';
 import { Plus, X } from 'lucide-react';
 import { useState } from 'react';
-import { briefErrorText } from '../../app/friendly-errors';
-import { useTellWhenGone } from '../../app/late-answers';
+import { useTellingMutation, useTellWhenGone } from '../../app/late-answers';
 import { useIsLate } from '../../app/timers';
 import { useUI } from '../../app/ui-state';
 import { Banner, Button, Dialog, FilterPills, IconButton, TextField } from '../../ui';
 import { ContactTypeSelect } from '../contact-type-select';
-import { type Contact, createAccount } from '../data/create-account';
+import { type Contact, createAccount, type NewAccount } from '../data/create-account';
 import { useRefreshAccounts } from '../data/queries';
 import { find } from '../data/vocabulary';
 import styles from './create-account-dialog.module.css';
@@ -44,13 +42,11 @@ export function CreateAccountDialog({ onClose, onCreated }: Props) {
   const isComplete =
     about.display_name && about.entity_type && filled.every((contact) => contact.type);
 
-  const creation = useMutation({
-    mutationFn: () =>
-      createAccount(
-        about,
-        filled.map((contact) => ({ type: contact.type, value: contact.value.trim() })),
-      ),
-    onSuccess: ({ id, notice }) => {
+  const creation = useTellingMutation({
+    mutationFn: ({ about, contacts }: { about: NewAccount; contacts: Contact[] }) =>
+      createAccount(about, contacts),
+    notDone: ({ about }) => `“${about.display_name}” could not be created.`,
+    onSuccess: ({ id, notice }, { about }) => {
       void refresh();
       const isTold = tellWhenGone({
         text: notice ?? `“${about.display_name}” is in your accounts.`,
@@ -60,13 +56,12 @@ export function CreateAccountDialog({ onClose, onCreated }: Props) {
       onCreated(id, notice);
       onClose();
     },
-    onError: (error) => {
-      console.error('Failed to create account:', error);
-      tellWhenGone({
-        text: `“${about.display_name}” could not be created. ${briefErrorText(error)}`,
-      });
-    },
+    onError: (error) => console.error('Failed to create account:', error),
   });
+  const create = () => {
+    const contacts = filled.map(({ type, value }) => ({ type, value: value.trim() }));
+    creation.mutate({ about, contacts });
+  };
   const isLate = useIsLate(creation.isPending);
   const isLocked = creation.isPending && !isLate;
   const close = () => !isLocked && onClose();
@@ -95,7 +90,7 @@ export function CreateAccountDialog({ onClose, onCreated }: Props) {
             aria-label="Create account"
             disabled={!isComplete}
             busy={creation.isPending && 'Creating…'}
-            onClick={() => creation.mutate()}
+            onClick={create}
           >
             Create Account
           </Button>

@@ -1,4 +1,5 @@
 import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useTellingMutation } from '../../app/late-answers';
 import {
   getCampaign,
   getCampaignStats,
@@ -8,7 +9,7 @@ import {
   retryRecipient,
   updateRecipient,
 } from '../../app/rest';
-import { pollPace, told, useIsInView } from './queries';
+import { logFailure, pollPace, useChange, useIsInView } from './queries';
 import {
   type Campaign,
   type CampaignRecipient,
@@ -45,7 +46,7 @@ export function useCampaignDetail(id: string) {
   return useQuery({
     queryKey: keyOf(id),
     queryFn: () =>
-      told('[CampaignDetailView] fetch failed:', async (): Promise<CampaignDetail> => {
+      logFailure('[CampaignDetailView] fetch failed:', async (): Promise<CampaignDetail> => {
         const before = client.getQueryData<CampaignDetail>(keyOf(id));
         const shown = before?.recipients.length ?? 0;
         const [campaign, stats, page] = await Promise.all([
@@ -79,7 +80,7 @@ export function useWaiting(id: string, status: string | undefined) {
     queryKey: ['campaigns', 'waiting', id],
     enabled: status !== undefined && status !== 'active' && status !== 'completed',
     queryFn: () =>
-      told('[CampaignDetailView] waiting failed:', async () => {
+      logFailure('[CampaignDetailView] waiting failed:', async () => {
         const all: CampaignRecipient[] = [];
         for (;;) {
           const asked = { status: 'enrolled', limit: PAGE_SIZE, offset: all.length };
@@ -92,24 +93,21 @@ export function useWaiting(id: string, status: string | undefined) {
 }
 
 /** What can be done with the recipients on show. */
-export function useRecipientActions(campaignId: string) {
+export function useRecipientActions({ id: campaignId, name: campaign }: Campaign) {
   const client = useQueryClient();
   const queryKey = keyOf(campaignId);
-  /** Changes what is on show; a load that is under way would bring back what was before. */
-  const show = async (change: (before: CampaignDetail) => Partial<CampaignDetail>) => {
-    await client.cancelQueries({ queryKey });
-    client.setQueryData<CampaignDetail>(
-      queryKey,
-      (before) => before && { ...before, ...change(before) },
-    );
-  };
+  const show = useShow(campaignId);
   const refresh = () => client.invalidateQueries({ queryKey: ['campaigns'] });
 
   const removals = [...queryKey, 'removal'];
-  const remove = useMutation({
+  const remove = useTellingMutation({
     mutationKey: removals,
+    notDone: (person: CampaignRecipient) =>
+      `${nameOf(person)} is still in the campaign “${campaign}”.`,
     mutationFn: (person: CampaignRecipient) =>
-      told('[CampaignDetailView] remove failed:', () => removeRecipient(campaignId, person.id)),
+      logFailure('[CampaignDetailView] remove failed:', () =>
+        removeRecipient(campaignId, person.id),
+      ),
     onMutate: async (person) => {
       let place = 0;
       await show(({ recipients, recipientTotal }) => {
@@ -133,29 +131,19 @@ export function useRecipientActions(campaignId: string) {
     // A load before the last one is through would show its row again.
     onSettled: () => (client.isMutating({ mutationKey: removals }) > 1 ? undefined : refresh()),
   });
-  const retry = useMutation({
-    mutationFn: ({ id }: CampaignRecipient) =>
-      told('[CampaignDetailView] retry failed:', () => retryRecipient(campaignId, id)),
-    onSuccess: refresh,
+  const retry = useChange({
+    failure: '[CampaignDetailView] retry failed:',
+    change: ({ id }: CampaignRecipient) => retryRecipient(campaignId, id),
+    notDone: (person) => `“${campaign}” was not sent to ${nameOf(person)} again.`,
   });
-  const reEnroll = useMutation({
-    mutationFn: ({ id }: CampaignRecipient) =>
-      told('[CampaignDetailView] re-enroll failed:', () => reEnrollRecipient(campaignId, id)),
-    onSuccess: refresh,
-  });
-  const repair = useMutation({
-    mutationFn: ({ id, changes }: { id: string; changes: RecipientUpdateRequest }) =>
-      told('[CampaignDetailView] fix failed:', async () =>
-        readRecipient(await updateRecipient(campaignId, id, { ...changes })),
-      ),
-    onSuccess: (person) =>
-      show(({ recipients }) => ({
-        recipients: recipients.map((one) => (one.id === person.id ? person : one)),
-      })).then(refresh),
+  const reEnroll = useChange({
+    failure: '[CampaignDetailView] re-enroll failed:',
+    change: ({ id }: CampaignRecipient) => reEnrollRecipient(campaignId, id),
+    notDone: (person) => `${nameOf(person)} was not enrolled in “${campaign}” again.`,
   });
   const loadMore = useMutation({
     mutationFn: (offset: number) =>
-      told('[CampaignDetailView] load more failed:', async () =>
+      logFailure('[CampaignDetailView] load more failed:', async () =>
         readRecipientPage(await listRecipients(campaignId, { limit: PAGE_SIZE, offset })),
       ),
     onSuccess: async ({ recipients: more, total }) => {
@@ -171,8 +159,44 @@ export function useRecipientActions(campaignId: string) {
       if (wasLoading) await refresh();
     },
   });
-  return { remove, retry, reEnroll, repair, loadMore };
+  return { remove, retry, reEnroll, loadMore };
 }
+
+/** Adds what a recipient lacked. */
+export function useRepair({ id: campaignId, name: campaign }: Campaign, person: CampaignRecipient) {
+  const show = useShow(campaignId);
+  return useChange({
+    failure: '[CampaignDetailView] fix failed:',
+    change: async (changes: RecipientUpdateRequest) => {
+      const repaired = readRecipient(await updateRecipient(campaignId, person.id, { ...changes }));
+      await show(({ recipients }) => ({
+        recipients: recipients.map((one) => (one.id === repaired.id ? repaired : one)),
+      }));
+    },
+    notDone: () => `What ${nameOf(person)} lacked in the campaign “${campaign}” was not saved.`,
+  });
+}
+
+/** Changes what is on show; a load that is under way would bring back what was before. */
+function useShow(campaignId: string) {
+  const client = useQueryClient();
+  const queryKey = keyOf(campaignId);
+  return async (change: (before: CampaignDetail) => Partial<CampaignDetail>) => {
+    await client.cancelQueries({ queryKey });
+    client.setQueryData<CampaignDetail>(
+      queryKey,
+      (before) => before && { ...before, ...change(before) },
+    );
+  };
+}
+
+/** What a recipient is called, by what is known of them. */
+export const nameOf = ({
+  name,
+  email,
+  linkedin_url,
+}: Partial<Pick<CampaignRecipient, 'name' | 'email' | 'linkedin_url'>>) =>
+  name || email || linkedin_url || 'The recipient';
 
 /** Only what was missing and has been typed. */
 export interface RecipientUpdateRequest {

@@ -1,11 +1,13 @@
-import { useInfiniteQuery, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useInfiniteQuery, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useTellingMutation } from '../../app/late-answers';
 import {
   enrollFromDataset,
   enrollIndividualRecipient,
   getDatasetColumns,
   listDatasets,
 } from '../../app/rest';
-import { told } from './queries';
+import { nameOf } from './detail';
+import { type Change, logFailure } from './queries';
 import { type Campaign, readColumnNames, readDatasetPage, readEnrolment } from './records';
 import { furtherVariables, primaryFieldOf } from './variables';
 
@@ -72,12 +74,18 @@ export function enrolmentRequest(
   };
 }
 
+type PersonField = 'email' | 'name' | 'company' | 'title' | 'linkedin_url';
+export interface IndividualRequest extends Partial<Record<PersonField, string>> {
+  /** What the message asks for beyond these. */
+  metadata?: Record<string, string>;
+}
+
 /** Blank fields are left out. */
 export function individualRequest(
   campaign: Campaign,
   variables: string[],
   values: ReadonlyMap<string, string>,
-) {
+): IndividualRequest {
   const typed = (names: string[]) =>
     Object.fromEntries(
       names.flatMap((name) => {
@@ -95,23 +103,26 @@ export function individualRequest(
   };
 }
 
-export const useEnrollFromDataset = (campaignId: string) =>
-  useEnrolment('[EnrollPanel] enroll failed:', async (request: EnrollFromDatasetRequest) =>
-    readEnrolment(await enrollFromDataset(campaignId, { ...request })),
-  );
+export const useEnrollFromDataset = ({ id, name }: Campaign, dataset: string) =>
+  useEnrolment({
+    failure: '[EnrollPanel] enroll failed:',
+    change: async (request: EnrollFromDatasetRequest) =>
+      readEnrolment(await enrollFromDataset(id, { ...request })),
+    notDone: () => `Nobody of “${dataset}” was added to the campaign “${name}”.`,
+  });
 
-export const useEnrollIndividual = (campaignId: string) =>
-  useEnrolment('[EnrollPanel] manual enroll failed:', (request: object) =>
-    enrollIndividualRecipient(campaignId, { ...request }),
-  );
+export const useEnrollIndividual = ({ id, name }: Campaign) =>
+  useEnrolment({
+    failure: '[EnrollPanel] manual enroll failed:',
+    change: (request: IndividualRequest) => enrollIndividualRecipient(id, { ...request }),
+    notDone: (request) => `${nameOf(request)} was not added to the campaign “${name}”.`,
+  });
 
-function useEnrolment<Request, Answer>(
-  failure: string,
-  enrol: (request: Request) => Promise<Answer>,
-) {
+function useEnrolment<Request, Answer>({ failure, change, notDone }: Change<Request, Answer>) {
   const client = useQueryClient();
-  return useMutation({
-    mutationFn: (request: Request) => told(failure, () => enrol(request)),
+  return useTellingMutation({
+    notDone,
+    mutationFn: (request: Request) => logFailure(failure, () => change(request)),
     // Nobody waits for it: whoever looks at the campaign sees it when it has come.
     onSuccess: () => void client.invalidateQueries({ queryKey: ['campaigns'] }),
   });

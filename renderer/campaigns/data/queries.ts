@@ -1,6 +1,6 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { messageOf } from '../../../bridge/shared/message-of';
-import { once } from '../../app/late-answers';
+import { once, useTellingMutation } from '../../app/late-answers';
 import {
   createCampaign,
   createEmailTemplate,
@@ -19,7 +19,14 @@ import { useFreshOnReturn } from '../../app/views';
 import { useConnectedServices } from '../../settings';
 import { createRequest, type NewCampaign } from './create-request';
 import { inOwnTime, loadLimits } from './outreach-limits';
-import { type Campaign, readCampaign, readCampaigns, readTemplate, readTemplates } from './records';
+import {
+  type Campaign,
+  type EmailTemplate,
+  readCampaign,
+  readCampaigns,
+  readTemplate,
+  readTemplates,
+} from './records';
 
 const POLL_MS = 30_000;
 /** Who could not answer, or has asked to wait, is left alone for a while. */
@@ -36,7 +43,8 @@ export function useCampaigns() {
   const isInView = useIsInView();
   return useQuery({
     queryKey: LIST,
-    queryFn: () => told('[useCampaigns] Failed:', async () => readCampaigns(await listCampaigns())),
+    queryFn: () =>
+      logFailure('[useCampaigns] Failed:', async () => readCampaigns(await listCampaigns())),
     refetchInterval: ({ state }) =>
       isInView && state.data?.some(({ status }) => status === 'active') && pollPace(state),
   });
@@ -50,16 +58,20 @@ export function useEmailTemplates() {
   return useQuery({
     queryKey: TEMPLATES,
     queryFn: () =>
-      told('[useEmailTemplates] Failed:', async () => readTemplates(await listEmailTemplates())),
+      logFailure('[useEmailTemplates] Failed:', async () =>
+        readTemplates(await listEmailTemplates()),
+      ),
   });
 }
 
 /** Changes of campaigns. Each is over when the screen shows what came of it. */
 export function useCreateCampaign() {
   const { tell } = useUI();
-  return useChange(CAMPAIGNS, '[CampaignCreationWizard] create failed:', (request: NewCampaign) =>
-    makeCampaign(request, tell),
-  );
+  return useChange({
+    failure: '[CampaignCreationWizard] create failed:',
+    change: (request: NewCampaign) => makeCampaign(request, tell),
+    notDone: ({ name }) => `The campaign “${name.trim()}” was not created.`,
+  });
 }
 
 /** Makes a campaign that keeps to the user's limits, in their own time. */
@@ -78,49 +90,88 @@ export async function makeCampaign(request: NewCampaign, tell: (notice: { text: 
   return campaign;
 }
 
-export const useDeleteCampaign = () =>
-  // Not the campaign itself, which is still on show: it can't be read any more.
-  useChange(LIST, '[CampaignDetailView] delete failed:', (id: string) =>
-    once(`delete campaign ${id}`, () => deleteCampaign(id)),
-  );
+/** `onDone` is called even when whoever asked for it has closed meanwhile. */
+export const useDeleteCampaign = (onDone: () => void) =>
+  useChange({
+    // Not the campaign itself, which is still on show: it can't be read any more.
+    refreshed: LIST,
+    failure: '[CampaignDetailView] delete failed:',
+    change: ({ id }: Pick<Campaign, 'id' | 'name'>) =>
+      once(`delete campaign ${id}`, () => deleteCampaign(id)),
+    notDone: ({ name }) => `“${name}” could not be deleted.`,
+    done: ({ name }) => `“${name}” is deleted.`,
+    onDone,
+  });
 
-export const useSaveSchedule = (id: string) =>
-  useChange(CAMPAIGNS, '[CampaignDetailView] schedule failed:', (schedule: object) =>
-    updateCampaign(id, { ...schedule }),
-  );
+export const useSaveSchedule = ({ id, name }: Campaign) =>
+  useChange({
+    failure: '[CampaignDetailView] schedule failed:',
+    change: (schedule: object) => updateCampaign(id, { ...schedule }),
+    notDone: () => `The campaign “${name}” keeps its old schedule.`,
+  });
 
 export const useToggleStatus = () =>
-  useChange(
-    CAMPAIGNS,
-    '[CampaignDetailView] toggle failed:',
-    ({ id, status }: Pick<Campaign, 'id' | 'status'>) => {
+  useChange({
+    failure: '[CampaignDetailView] toggle failed:',
+    change: ({ id, status }: Pick<Campaign, 'id' | 'name' | 'status'>) => {
       if (status === 'active') return pauseCampaign(id);
       return status === 'paused' ? resumeCampaign(id) : sendCampaignNow(id);
     },
-  );
+    notDone: ({ name, status }) =>
+      status === 'active'
+        ? `The campaign “${name}” was not paused and goes on sending.`
+        : `The campaign “${name}” was not started.`,
+  });
 
 /** Stores a template: a new one, or changes of the one with the id. Answers its id. */
 export const useSaveTemplate = (id?: string) =>
-  useChange(TEMPLATES, '[EmailTemplateEditor] save failed:', async (request: object) => {
-    if (!id) return readTemplate(await createEmailTemplate({ ...request })).id;
-    await updateEmailTemplate(id, { ...request });
-    return id;
+  useChange({
+    refreshed: TEMPLATES,
+    failure: '[EmailTemplateEditor] save failed:',
+    change: async (request: { name: string }) => {
+      if (!id) return readTemplate(await createEmailTemplate({ ...request })).id;
+      await updateEmailTemplate(id, { ...request });
+      return id;
+    },
+    notDone: ({ name }) => `The template “${name}” was not saved.`,
   });
 
-export const useDeleteTemplate = () =>
-  useChange(TEMPLATES, '[TemplatesView] delete failed:', (id: string) =>
-    once(`delete template ${id}`, () => deleteEmailTemplate(id)),
-  );
+export const useDeleteTemplate = (onDone: () => void) =>
+  useChange({
+    refreshed: TEMPLATES,
+    failure: '[TemplatesView] delete failed:',
+    change: ({ id }: EmailTemplate) => once(`delete template ${id}`, () => deleteEmailTemplate(id)),
+    notDone: ({ name }) => `“${name}” could not be deleted.`,
+    done: ({ name }) => `“${name}” is deleted.`,
+    onDone,
+  });
 
-function useChange<Value, Answer>(
-  what: readonly string[],
-  failure: string,
-  change: (value: Value) => Promise<Answer>,
-) {
+export interface Change<Value, Answer> {
+  /** What is read again. */
+  refreshed?: readonly string[];
+  /** For the log. */
+  failure: string;
+  change: (value: Value) => Promise<Answer>;
+  notDone: (value: Value) => string;
+  done?: (value: Value) => string;
+  onDone?: () => void;
+}
+
+export function useChange<Value, Answer>({
+  refreshed = CAMPAIGNS,
+  failure,
+  change,
+  onDone,
+  ...words
+}: Change<Value, Answer>) {
   const client = useQueryClient();
-  return useMutation({
-    mutationFn: (value: Value) => told(failure, () => change(value)),
-    onSuccess: () => client.invalidateQueries({ queryKey: what }),
+  return useTellingMutation({
+    ...words,
+    mutationFn: (value: Value) => logFailure(failure, () => change(value)),
+    onSuccess: async () => {
+      await client.invalidateQueries({ queryKey: refreshed });
+      onDone?.();
+    },
   });
 }
 
@@ -145,7 +196,10 @@ const lastTold = new Map<string, string>();
  * Leaves a line about a failure for whoever looks into it, and passes it on. What fails again and again
  * for the same reason is told once.
  */
-export async function told<Answer>(what: string, ask: () => Promise<Answer>): Promise<Answer> {
+export async function logFailure<Answer>(
+  what: string,
+  ask: () => Promise<Answer>,
+): Promise<Answer> {
   try {
     const answer = await ask();
     lastTold.delete(what);

@@ -113,6 +113,8 @@ test.each<[Reply, string]>([
   await press('Delete campaign');
   await press('Delete');
   expect(changes).toEqual(['DELETE /campaigns/c']);
+  await act(() => vi.advanceTimersByTimeAsync(3_000));
+  await press('Close');
   await act(async () => answer(reply));
   await act(() => vi.waitUntil(told));
   expect(told()).toBe(news);

@@ -1,7 +1,7 @@
 import { CircleAlert, Plus, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { errorText, isTechnicalError } from '../../app/friendly-errors';
-import { useFollowUp, useIsHere } from '../../app/late-answers';
+import { useIsHere } from '../../app/late-answers';
 import {
   Badge,
   Button,
@@ -157,7 +157,7 @@ function Detail({ campaignId, onBack, onDeleted, onClose }: Props) {
       )}
       {dialog === 'test' && (
         <TestSendModal
-          campaignId={campaignId}
+          campaign={campaign}
           templateVars={variables}
           onClose={() => setDialog(undefined)}
         />
@@ -179,9 +179,8 @@ interface DeleteProps {
   onDeleted: () => void;
 }
 
-function DeleteDialog({ campaign: { id, name }, onCancel, onDeleted }: DeleteProps) {
-  const remove = useDeleteCampaign();
-  const follow = useFollowUp();
+function DeleteDialog({ campaign, onCancel, onDeleted }: DeleteProps) {
+  const remove = useDeleteCampaign(onDeleted);
   return (
     <ConfirmDialog
       open
@@ -191,9 +190,9 @@ function DeleteDialog({ campaign: { id, name }, onCancel, onDeleted }: DeletePro
       busy={remove.isPending && 'Deleting…'}
       error={remove.isError && !remove.isPending ? errorText(remove.error) : null}
       onCancel={onCancel}
-      onConfirm={() => follow(remove.mutateAsync(id), name, 'deleted', onDeleted)}
+      onConfirm={() => remove.mutate(campaign)}
     >
-      This will permanently delete "{name}" and all its recipients.
+      This will permanently delete "{campaign.name}" and all its recipients.
     </ConfirmDialog>
   );
 }

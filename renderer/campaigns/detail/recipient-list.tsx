@@ -16,7 +16,7 @@ interface Props {
 }
 
 export function RecipientList({ campaign, recipients, recipientTotal, allTemplateVars }: Props) {
-  const actions = useRecipientActions(campaign.id);
+  const actions = useRecipientActions(campaign);
   const [openFixId, setOpenFixId] = useState<string>();
   const remaining = recipientTotal - recipients.length;
 
@@ -41,10 +41,7 @@ export function RecipientList({ campaign, recipients, recipientTotal, allTemplat
             allTemplateVars={allTemplateVars}
             actions={actions}
             isFixOpen={recipient.id === openFixId}
-            onToggleFix={(isOpen) => {
-              actions.repair.reset();
-              setOpenFixId(isOpen ? recipient.id : undefined);
-            }}
+            onToggleFix={(isOpen) => setOpenFixId(isOpen ? recipient.id : undefined)}
           />
         ))}
       </ul>

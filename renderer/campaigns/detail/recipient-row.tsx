@@ -105,10 +105,10 @@ export function RecipientRow({
       {hasWarning && isFixOpen && (
         <RepairForm
           id={formId}
-          recipientId={id}
+          campaign={campaign}
+          recipient={recipient}
           missingVars={missing.variables}
           missingPrimary={missing.primary}
-          repair={actions.repair}
           onClose={() => onToggleFix(false)}
         />
       )}

@@ -1,16 +1,17 @@
 import { useEffect, useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
 import { Banner, Button, TextField } from '../../ui';
-import type { RecipientUpdateRequest, useRecipientActions } from '../data/detail';
+import { type RecipientUpdateRequest, useRepair } from '../data/detail';
+import type { Campaign, CampaignRecipient } from '../data/records';
 import type { PrimaryField } from '../data/variables';
 import styles from './recipient-list.module.css';
 
 interface Props {
   id: string;
-  recipientId: string;
+  campaign: Campaign;
+  recipient: CampaignRecipient;
   missingVars: string[];
   missingPrimary: PrimaryField | undefined;
-  repair: ReturnType<typeof useRecipientActions>['repair'];
   onClose: () => void;
 }
 
@@ -19,10 +20,10 @@ const SAMPLES = { email: 'name@company.com', linkedin_url: 'https://www.linkedin
 /** Takes what a recipient lacks to get the message as it was meant. */
 export function RepairForm({
   id,
-  recipientId,
+  campaign,
+  recipient,
   missingVars,
   missingPrimary,
-  repair,
   onClose,
 }: Props) {
   // What is missing is fixed while one types: a row that changes meanwhile takes no field away.
@@ -34,10 +35,10 @@ export function RepairForm({
   });
   const form = useRef<HTMLDivElement>(null);
   useEffect(() => void form.current?.scrollIntoView({ block: 'nearest' }), []);
-  const isMine = repair.variables?.id === recipientId;
+  const repair = useRepair(campaign, recipient);
   const save = () => {
     const changes = repairRequest(fields.missingVars, fields.missingPrimary, values);
-    repair.mutate({ id: recipientId, changes }, { onSuccess: onClose });
+    repair.mutate(changes, { onSuccess: onClose });
   };
 
   return (
@@ -55,7 +56,7 @@ export function RepairForm({
       {fields.missingVars.map((name) => (
         <TextField key={name} label={`{{${name}}}`} placeholder={name} {...field(name)} />
       ))}
-      {isMine && repair.isError && <Banner tone="error">{errorText(repair.error)}</Banner>}
+      {repair.isError && <Banner tone="error">{errorText(repair.error)}</Banner>}
       <footer>
         <Button size="sm" disabled={repair.isPending} onClick={onClose}>
           Cancel

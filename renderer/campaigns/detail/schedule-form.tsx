@@ -20,7 +20,7 @@ export function ScheduleForm({ campaign, onClose }: Props) {
     daily_limit: String(before.daily_limit),
   });
   const [problem, setProblem] = useState<string>();
-  const save = useSaveSchedule(campaign.id);
+  const save = useSaveSchedule(campaign);
 
   const change = (changes: Partial<ScheduleDraft>) => {
     setDraft({ ...draft, ...changes });

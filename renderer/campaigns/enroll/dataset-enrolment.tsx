@@ -111,7 +111,7 @@ function MappingStep({ campaign, templates, variables, dataset, onBack, onDone }
   useFreshOnReturn(useIsInView(), columns.refetch);
   const [mapping, setMapping] = useState<ReadonlyMap<string, string>>(new Map());
   const [onePerCompany, setOnePerCompany] = useState(true);
-  const enrolment = useEnrollFromDataset(campaign.id);
+  const enrolment = useEnrollFromDataset(campaign, dataset.name);
   const { openDatasetFromAccounts } = useUI();
 
   const view = useRef<HTMLDivElement>(null);

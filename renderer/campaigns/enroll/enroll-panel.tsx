@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { Kept } from '../../app/in-sight';
 import { Tabs } from '../../ui';
 import type { Campaign, EmailTemplate } from '../data/records';
 import { campaignVariables } from '../data/variables';
@@ -26,17 +27,17 @@ export function EnrollPanel({ campaign, templates, onEnrolled }: Props) {
     <div className={styles.panel}>
       <Tabs label="Ways to add recipients" tabs={TABS} value={tab} onChange={setTab} />
       {/* Each keeps what was chosen and typed while one looks at the other. */}
-      <div hidden={tab !== 'dataset'}>
+      <Kept hidden={tab !== 'dataset'}>
         <DatasetEnrolment
           campaign={campaign}
           templates={templates}
           variables={variables}
           onEnrolled={onEnrolled}
         />
-      </div>
-      <div hidden={tab !== 'manual'}>
+      </Kept>
+      <Kept hidden={tab !== 'manual'}>
         <IndividualForm campaign={campaign} variables={variables} onEnrolled={onEnrolled} />
-      </div>
+      </Kept>
     </div>
   );
 }

@@ -16,7 +16,7 @@ interface Props {
 /** Adds one person by hand. */
 export function IndividualForm({ campaign, variables, onEnrolled }: Props) {
   const [values, setValues] = useState<ReadonlyMap<string, string>>(new Map());
-  const enrolment = useEnrollIndividual(campaign.id);
+  const enrolment = useEnrollIndividual(campaign);
   const primary = primaryFieldOf(campaign);
   const field = (name: string) => ({
     value: values.get(name) ?? '',

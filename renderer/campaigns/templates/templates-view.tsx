@@ -1,7 +1,6 @@
 import { Mail, Plus, Trash2, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
-import { useFollowUp } from '../../app/late-answers';
 import {
   Button,
   ConfirmDialog,
@@ -147,9 +146,7 @@ function TemplateCard({ template, onEdit, onDelete }: CardProps) {
 }
 
 function DeleteDialog({ template, onClose }: { template: EmailTemplate; onClose: () => void }) {
-  const remove = useDeleteTemplate();
-  const follow = useFollowUp();
-  const { id, name } = template;
+  const remove = useDeleteTemplate(onClose);
   return (
     <ConfirmDialog
       open
@@ -159,9 +156,9 @@ function DeleteDialog({ template, onClose }: { template: EmailTemplate; onClose:
       busy={remove.isPending && 'Deleting…'}
       error={remove.isError ? errorText(remove.error, 'Delete failed') : null}
       onCancel={onClose}
-      onConfirm={() => follow(remove.mutateAsync(id), name, 'deleted', onClose)}
+      onConfirm={() => remove.mutate(template)}
     >
-      “{name}” will be gone. This cannot be undone.
+      “{template.name}” will be gone. This cannot be undone.
     </ConfirmDialog>
   );
 }

@@ -3,6 +3,7 @@ import { Upload } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { DatasetType } from '../../../bridge/datasets';
 import { getFriendlyErrorMessage } from '../../app/friendly-errors';
+import { once, useTellingMutation } from '../../app/late-answers';
 import { generateEnhancedLeadTable, previewDataset } from '../../app/rest';
 import { Button, PillButtons } from '../../ui';
 import { type DatasetPreview, readNewDataset, readPreview } from '../data/records';
@@ -40,20 +41,28 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
       if (asking.isPending) asking.reset();
       set(value);
     };
-  const generating = useMutation({
-    mutationFn: async (criteria: string[]) =>
+  const generating = useTellingMutation({
+    mutationFn: async ({ criteria, isReworded, ...search }: Search) =>
       readNewDataset(
-        await generateEnhancedLeadTable({
-          search_query: wish,
-          criteria,
-          table_type: tableType,
-          ...(customType && { custom_type_description: customType }),
-          row_count: rowCount,
-        }),
+        // Each preview words the same wish anew; what the user has reworded is another wish.
+        await once(`generate ${JSON.stringify([search, isReworded && criteria])}`, () =>
+          generateEnhancedLeadTable({ ...search, criteria }),
+        ),
       ),
-    onSuccess: ({ table_id }) => arrival.made(table_id, wish),
-    onError: (error) => arrival.failed(wish, getFriendlyErrorMessage(error).message),
+    notDone: ({ search_query }) => `“${search_query}” could not be made.`,
+    onSuccess: ({ table_id }, { search_query }) => arrival.made(table_id, search_query),
   });
+  const generate = (criteria: string[]) => {
+    if (generating.isPending) return;
+    generating.mutate({
+      search_query: wish,
+      criteria,
+      table_type: tableType,
+      ...(customType && { custom_type_description: customType }),
+      row_count: rowCount,
+      isReworded: JSON.stringify(criteria) !== JSON.stringify(preview?.criteria),
+    });
+  };
 
   const ask = () => {
     if (!wish || asking.isPending) return;
@@ -77,9 +86,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
           setPreview(null);
           generating.reset();
         }}
-        onConfirm={(criteria) => {
-          if (!generating.isPending) generating.mutate(criteria);
-        }}
+        onConfirm={generate}
       />
     );
   }
@@ -160,6 +167,16 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
       )}
     </section>
   );
+}
+
+interface Search {
+  search_query: string;
+  criteria: string[];
+  table_type: DatasetType;
+  custom_type_description?: string;
+  row_count: number;
+  /** Whether the user has changed how the search was understood. */
+  isReworded: boolean;
 }
 
 interface FieldProps {

@@ -3,7 +3,7 @@ import { useUI } from '../../app/ui-state';
 
 /**
  * What to do once a dataset is made: it opens, unless the user has gone elsewhere meanwhile. There
- * a line tells of it, or of why it was not made.
+ * a line tells of it.
  */
 export function useArrival() {
   const ui = useUI();
@@ -15,10 +15,11 @@ export function useArrival() {
   return {
     announce: (tableId: string, name: string) => ui.tell(newsOf(tableId, name)),
     made(tableId: string, name: string) {
-      if (!tellWhenGone(newsOf(tableId, name))) ui.openDatasetFromAccounts(tableId);
-    },
-    failed(name: string, reason: string) {
-      tellWhenGone({ text: `“${name}” could not be made. ${reason}` });
+      const news = newsOf(tableId, name);
+      if (tellWhenGone(news)) return;
+      // Whoever has asked for it twice is told once.
+      ui.closeNotice(news);
+      ui.openDatasetFromAccounts(tableId);
     },
   };
 }

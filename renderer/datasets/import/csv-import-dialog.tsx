@@ -1,13 +1,12 @@
-import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
-import type { CsvPick, DatasetType } from '../../../bridge/datasets';
+import type { CsvPick, CsvUploadParams, DatasetType } from '../../../bridge/datasets';
 import { briefErrorText } from '../../app/friendly-errors';
+import { once, useTellingMutation } from '../../app/late-answers';
 import { generateEnhancedLeadTable } from '../../app/rest';
 import { counted } from '../../app/words';
 import { Banner, Button, Dialog, ScrollTable, Select, TextField } from '../../ui';
 import { readNewDataset } from '../data/records';
 import { ENTITY_TYPES } from '../home/type-dropdown';
-import { useArrival } from '../home/use-arrival';
 import styles from './csv-import-dialog.module.css';
 import { readRowCount, suggestIdentifierIdx } from './fields';
 
@@ -26,35 +25,23 @@ export function CsvImportDialog({ pick, onClose, onCreated }: Props) {
   const [identifierIdx, setIdentifierIdx] = useState(() => suggestIdentifierIdx(columns));
   const [count, setCount] = useState(Math.min(25, rowCount));
 
-  const { failed } = useArrival();
   const name = title.trim();
   const description = entity === 'custom' ? customDescription.trim() : undefined;
-  const importing = useMutation({
-    mutationFn: async () => {
-      const uploaded = await window.api.network.uploadDatasetCsv({
-        filePath,
-        title: name,
-        entity,
-        entityDescription: description,
-        count,
-        identifierIdx,
-      });
-      if (!uploaded.success) throw new Error(uploaded.error || 'Upload failed');
-      return readNewDataset(
-        await generateEnhancedLeadTable({
-          search_query: null,
-          criteria: null,
-          table_type: entity,
-          ...(description && { custom_type_description: description }),
-          row_count: count,
-          upload_id: uploaded.data.import_id,
-          title: name,
-        }),
-      );
-    },
-    onSuccess: ({ table_id }) => onCreated(table_id, name),
-    onError: (error) => failed(name, briefErrorText(error)),
+  const importing = useTellingMutation({
+    mutationFn: (file: CsvUploadParams) =>
+      once(`import ${JSON.stringify(file)}`, () => importCsv(file)),
+    notDone: ({ title }) => `“${title}” could not be made.`,
+    onSuccess: ({ table_id }, file) => onCreated(table_id, file.title),
   });
+  const start = () =>
+    importing.mutate({
+      filePath,
+      title: name,
+      entity,
+      entityDescription: description,
+      count,
+      identifierIdx,
+    });
   const isValid = name !== '' && description !== '' && count >= 1 && count <= rowCount;
 
   return (
@@ -73,7 +60,7 @@ export function CsvImportDialog({ pick, onClose, onCreated }: Props) {
             variant="primary"
             disabled={!isValid}
             busy={importing.isPending && 'Importing…'}
-            onClick={() => importing.mutate()}
+            onClick={start}
           >
             Import
           </Button>
@@ -115,6 +102,23 @@ export function CsvImportDialog({ pick, onClose, onCreated }: Props) {
         {importing.error && <Banner tone="error">{briefErrorText(importing.error)}</Banner>}
       </div>
     </Dialog>
+  );
+}
+
+async function importCsv(file: CsvUploadParams) {
+  const uploaded = await window.api.network.uploadDatasetCsv(file);
+  if (!uploaded.success) throw new Error(uploaded.error || 'Upload failed');
+  const { title, entity, entityDescription, count } = file;
+  return readNewDataset(
+    await generateEnhancedLeadTable({
+      search_query: null,
+      criteria: null,
+      table_type: entity,
+      ...(entityDescription && { custom_type_description: entityDescription }),
+      row_count: count,
+      upload_id: uploaded.data.import_id,
+      title,
+    }),
   );
 }
 

@@ -7,8 +7,8 @@ import { UIProvider, useUIState } from '../../app/ui-state';
 import { LeadGenHome } from '../home/lead-gen-home';
 
 function Shown() {
-  const { notice, selectedDatasetId } = useUIState();
-  return <output>{selectedDatasetId ?? notice?.text}</output>;
+  const { notices, selectedDatasetId } = useUIState();
+  return <output>{selectedDatasetId ?? notices.at(-1)?.text}</output>;
 }
 
 test.each([

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { getFriendlyErrorMessage } from '../../app/friendly-errors';
 import { Banner, Button, Dialog, TextField } from '../../ui';
-import type { Request } from './additions';
+import { type AdditionProps, useAddColumn } from './additions';
 import styles from './viewer.module.css';
 
 const SUGGESTIONS = [
@@ -13,14 +13,9 @@ const SUGGESTIONS = [
   'Industry',
 ];
 
-interface Props {
-  request: Request<string>;
-  onClose: () => void;
-}
-
-export function AddColumnDialog({ request, onClose }: Props) {
+export function AddColumnDialog({ onClose, ...target }: AdditionProps) {
   const [name, setName] = useState('');
-  const { isPending, error, mutate } = request;
+  const { isPending, error, mutate } = useAddColumn(target);
 
   return (
     <Dialog

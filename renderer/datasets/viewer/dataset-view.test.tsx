@@ -1,9 +1,15 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { expect, test, vi } from 'vitest';
-import { buttonNamed, fakeBridge, mount, press, typeInto } from '../../app/page-fixture';
-import { QueryProvider } from '../../app/queries';
-import { UIProvider } from '../../app/ui-state';
+import {
+  buttonNamed,
+  fakeBridge,
+  mountSignedIn,
+  press,
+  Told,
+  told,
+  typeInto,
+} from '../../app/page-fixture';
 import { Follower } from '../data/follower';
 import { DatasetView } from './dataset-view';
 
@@ -23,18 +29,17 @@ async function show() {
   fakeBridge({ tindral: { apiProxy } });
   const follower = new Follower();
   const nothing = () => {};
-  mount(
-    <UIProvider user={{ id: 'maya', email: '' }} send={async () => true}>
-      <QueryProvider>
-        <DatasetView
-          datasetId="d"
-          follower={follower}
-          search=""
-          onSearchChange={nothing}
-          onOpenEntity={nothing}
-        />
-      </QueryProvider>
-    </UIProvider>,
+  mountSignedIn(
+    <>
+      <Told />
+      <DatasetView
+        datasetId="d"
+        follower={follower}
+        search=""
+        onSearchChange={nothing}
+        onOpenEntity={nothing}
+      />
+    </>,
   );
   await act(() => vi.waitUntil(() => buttonNamed('Find more')));
   await press('Find more');
@@ -54,11 +59,8 @@ test('a late answer leaves the dialog that is open now, with what was typed', as
   expect(field()?.value).toBe('Work e-');
 });
 
-test('a late refusal is told once the dialog that is open now is closed', async () => {
+test('a refusal that comes behind a closed dialog is told', async () => {
   const { answer } = await show();
   await act(async () => answer({ success: false, error: 'No credits left.' }));
-  await press('Close');
-  expect(document.body.textContent).toContain('Nothing could be added. No credits left.');
-  await press('Dismiss');
-  expect(document.body.textContent).not.toContain('No credits left.');
+  expect(told()).toBe('The search for 10 more rows of “Leads” did not start. No credits left.');
 });

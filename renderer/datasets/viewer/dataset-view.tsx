@@ -15,7 +15,6 @@ import type { Follower } from '../data/follower';
 import { useDataset } from '../data/queries';
 import type { DatasetRow } from '../data/records';
 import { AddColumnDialog } from './add-column-dialog';
-import { useAddColumn, useFindMore } from './additions';
 import { FindMoreDialog } from './find-more-dialog';
 import { DatasetHeader, RowCount } from './header';
 import { RowPreview } from './row-preview';
@@ -45,8 +44,6 @@ export function DatasetView({
   const { data, error } = query;
   const [preview, setPreview] = useState<DatasetRow | null>(null);
   const [dialog, setDialog] = useState<'find-more' | 'add-column' | null>(null);
-  const findMore = useFindMore(datasetId, follower);
-  const addColumn = useAddColumn(datasetId, follower);
   const view = useRef<HTMLElement>(null);
   useFocusInside(view, onBack !== undefined);
   // Typing never waits for the rows.
@@ -79,30 +76,15 @@ export function DatasetView({
   }
 
   const isSearching = search.trim() !== '';
-  const requests = { 'find-more': findMore, 'add-column': addColumn };
-  /** Its own dialog has told why it failed. */
-  const forgetError = (name: keyof typeof requests) => {
-    if (requests[name].isError) requests[name].reset();
-  };
-  const openDialog = (name: keyof typeof requests) => {
-    forgetError(name);
-    setDialog(name);
-  };
-  // An answer may come late, when another dialog is open.
-  const closeDialog = (name: keyof typeof requests) => {
-    forgetError(name);
-    setDialog((open) => (open === name ? null : open));
-  };
-  // Its dialog was closed before the answer came.
-  const unseen = dialog ? undefined : [findMore, addColumn].find(({ isError }) => isError);
+  const addition = { datasetId, name: data.table.name, follower, onClose: () => setDialog(null) };
 
   return (
     <section ref={view} className={styles.view} tabIndex={-1} aria-label={data.table.name}>
       <DatasetHeader
         dataset={shown}
         onBack={onBack}
-        onAddColumn={() => openDialog('add-column')}
-        onFindMore={() => openDialog('find-more')}
+        onAddColumn={() => setDialog('add-column')}
+        onFindMore={() => setDialog('find-more')}
       />
       <div className={styles.toolbar}>
         <SearchField
@@ -128,18 +110,6 @@ export function DatasetView({
       {error && (
         <Banner tone="error">{briefErrorText(error)} Your rows are as they were last.</Banner>
       )}
-      {unseen && (
-        <Banner
-          tone="error"
-          action={
-            <Button variant="ghost" size="sm" onClick={unseen.reset}>
-              Dismiss
-            </Button>
-          }
-        >
-          Nothing could be added. {briefErrorText(unseen.error)}
-        </Banner>
-      )}
       <DatasetTable
         dataset={data}
         rows={shown.rows}
@@ -159,12 +129,8 @@ export function DatasetView({
           }}
         />
       )}
-      {dialog === 'find-more' && (
-        <FindMoreDialog request={findMore} onClose={() => closeDialog('find-more')} />
-      )}
-      {dialog === 'add-column' && (
-        <AddColumnDialog request={addColumn} onClose={() => closeDialog('add-column')} />
-      )}
+      {dialog === 'find-more' && <FindMoreDialog {...addition} />}
+      {dialog === 'add-column' && <AddColumnDialog {...addition} />}
     </section>
   );
 }

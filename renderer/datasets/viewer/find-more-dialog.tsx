@@ -2,19 +2,14 @@ import { useState } from 'react';
 import { getFriendlyErrorMessage } from '../../app/friendly-errors';
 import { Banner, Button, Dialog } from '../../ui';
 import { RowCountPicker } from '../row-count-picker';
-import type { Request } from './additions';
+import { type AdditionProps, useFindMore } from './additions';
 import styles from './viewer.module.css';
 
 const COUNT_OPTIONS = [5, 10, 25, 50];
 
-interface Props {
-  request: Request<number>;
-  onClose: () => void;
-}
-
-export function FindMoreDialog({ request, onClose }: Props) {
+export function FindMoreDialog({ onClose, ...target }: AdditionProps) {
   const [count, setCount] = useState(10);
-  const { isPending, error, mutate } = request;
+  const { isPending, error, mutate } = useFindMore(target);
   return (
     <Dialog
       open

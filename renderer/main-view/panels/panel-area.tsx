@@ -1,3 +1,4 @@
+import { Kept } from '../../app/in-sight';
 import { type SidebarItemId, useUIState } from '../../app/ui-state';
 import { useVisited } from '../../app/views';
 import { DragStrip } from '../../ui';
@@ -9,7 +10,8 @@ export function PanelArea() {
   const { activeSidebarItem } = useUIState();
   return mountedPanels(activeSidebarItem, useVisited(activeSidebarItem)).map(
     ([id, { label, Component }]) => (
-      <main
+      <Kept
+        as="main"
         key={id}
         className={styles.panel}
         aria-label={label}
@@ -20,7 +22,7 @@ export function PanelArea() {
       >
         <DragStrip />
         <Component />
-      </main>
+      </Kept>
     ),
   );
 }

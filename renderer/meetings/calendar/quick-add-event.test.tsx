@@ -1,18 +1,13 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
 import { expect, test, vi } from 'vitest';
-import { fakeBridge, mount, typeInto } from '../../app/page-fixture';
-import { QueryProvider } from '../../app/queries';
+import { fakeBridge, mountSignedIn, typeInto } from '../../app/page-fixture';
 import { QuickAddEvent } from './quick-add-event';
 
 test('Enter makes one event, however often it is pressed, and none of a half-written word', async () => {
   const apiProxy = vi.fn(() => new Promise<never>(() => {}));
   fakeBridge({ tindral: { apiProxy } });
-  const { container } = mount(
-    <QueryProvider>
-      <QuickAddEvent onCreated={() => {}} onCancel={() => {}} />
-    </QueryProvider>,
-  );
+  const { container } = mountSignedIn(<QuickAddEvent onCreated={() => {}} onCancel={() => {}} />);
   const title = container.querySelector('input')!;
   typeInto(title, '朝食');
   const enter = (isComposing: boolean) => {

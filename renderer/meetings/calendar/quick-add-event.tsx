@@ -1,8 +1,8 @@
-import { useMutation } from '@tanstack/react-query';
 import { useEffect, useRef, useState } from 'react';
 import { z } from 'zod';
 import { BackendRefusal } from '../../../bridge/shared/backend-refusal';
 import { errorText } from '../../app/friendly-errors';
+import { useTellingMutation } from '../../app/late-answers';
 import { createCalendarEvent } from '../../app/rest';
 import { reader } from '../../app/tolerant';
 import { useGoogleConsent } from '../../settings';
@@ -40,11 +40,12 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
     if (outcome?.kind === 'failed') setError(outcome.error);
   }, [outcome]);
 
-  const creation = useMutation({
-    mutationFn: async () => {
+  const creation = useTellingMutation({
+    mutationFn: async (event: NewEvent) => {
       const request = toRequest(event);
       return { start: request.start, id: idIn(await createCalendarEvent(request)) };
     },
+    notDone: ({ title }) => `“${title}” is not in your calendar.`,
     onMutate: () => setError(''),
     onSuccess: ({ start, id }) => onCreated(start, id),
     onError: (error) => {
@@ -59,7 +60,7 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
     },
   });
   const create = () => {
-    if (!creation.isPending) creation.mutate();
+    if (!creation.isPending) creation.mutate(event);
   };
   const field = (name: keyof NewEvent) => ({
     value: event[name],

@@ -3,11 +3,11 @@ import {
   type InvalidateOptions,
   type QueryClient,
   useInfiniteQuery,
-  useMutation,
   useQuery,
   useQueryClient,
 } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
+import { useTellingMutation } from '../../app/late-answers';
 import { getMeeting, getMeetings, structureMeetingNotes } from '../../app/rest';
 import { useUI } from '../../app/ui-state';
 import { useValue } from '../../app/use-value';
@@ -45,9 +45,10 @@ export function useMeeting(id: string, loaded: MeetingRecord | undefined) {
 }
 
 /** Has the backend make notes of a meeting's transcript. */
-export function useMakeNotes(id: string) {
-  return useMutation({
+export function useMakeNotes(id: string, title: string) {
+  return useTellingMutation({
     mutationFn: () => structureMeetingNotes(id),
+    notDone: () => `No notes were made of “${title}”.`,
     onSuccess: useOnNotesMade(),
   });
 }

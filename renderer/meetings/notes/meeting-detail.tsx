@@ -127,7 +127,7 @@ function Content({ meeting, edits, now }: ContentProps) {
         ) : ai_notes ? (
           <AiNotesView data={ai_notes} onUpdate={(next) => edits.change(id, { ai_notes: next })} />
         ) : (
-          <NoNotes id={id} segments={segments} />
+          <NoNotes id={id} title={title || UNTITLED} segments={segments} />
         )}
       </div>
       <AskForm meeting={meeting} questions={edits.questions} />
@@ -167,8 +167,14 @@ function AskForm({ meeting, questions }: AskFormProps) {
   );
 }
 
-function NoNotes({ id, segments }: { id: string; segments: TranscriptSegment[] }) {
-  const make = useMakeNotes(id);
+interface NoNotesProps {
+  id: string;
+  title: string;
+  segments: TranscriptSegment[];
+}
+
+function NoNotes({ id, title: meeting, segments }: NoNotesProps) {
+  const make = useMakeNotes(id, meeting);
   const unfinished = useUnfinishedRecording(id);
   const recorder = useRecorder();
   const isProcessing = useRecording(({ processingStage }) => processingStage !== null);

@@ -3,9 +3,7 @@ import { act } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { BridgeApi } from '../../../bridge';
-import { fakeBridge, mount, press } from '../../app/page-fixture';
-import { QueryProvider } from '../../app/queries';
-import { UIProvider } from '../../app/ui-state';
+import { fakeBridge, mountSignedIn, press, signedIn } from '../../app/page-fixture';
 import { loadStatus, requestAccess } from './feature-access';
 import { GeoPanel } from './gated-panel';
 import { WAITLIST_CONFIGS } from './waitlist-configs';
@@ -62,13 +60,7 @@ async function openGeo(flags: object) {
       : { success: false, error: 'The list is closed for today.' },
   );
   await act(async () => {
-    mount(
-      <QueryProvider>
-        <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
-          <GeoPanel />
-        </UIProvider>
-      </QueryProvider>,
-    );
+    mountSignedIn(<GeoPanel />);
   });
   await vi.waitFor(() => expect(text()).toContain('GEO'));
 }
@@ -107,7 +99,7 @@ test.each([
 test('slides come first, once; a film is embedded where there is one', async () => {
   const config = WAITLIST_CONFIGS.skills;
   const props = { config, onRequestAccess: async () => {}, onComplete: () => {} };
-  const { container } = mount(<WaitlistGate {...props} skipOnboarding={false} />);
+  const { container } = mountSignedIn(<WaitlistGate {...props} skipOnboarding={false} />);
   const dots = () => container.querySelectorAll('[data-state]').length;
   expect([dots(), text()]).toEqual([5, expect.stringContaining('Extend Tindral with Skills')]);
   for (const _ of config.slides) await press('Next');
@@ -115,7 +107,9 @@ test('slides come first, once; a film is embedded where there is one', async () 
 
   // As markup: no test loads a foreign page.
   const film = { ...config, videoUrl: 'https://films.example/embed/7' };
-  const known = renderToStaticMarkup(<WaitlistGate {...props} config={film} skipOnboarding />);
+  const known = renderToStaticMarkup(
+    signedIn(<WaitlistGate {...props} config={film} skipOnboarding />),
+  );
   expect(known).toContain('src="https://films.example/embed/7"');
   expect(known).not.toContain('Extend Tindral');
 });

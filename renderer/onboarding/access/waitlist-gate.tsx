@@ -1,6 +1,7 @@
 import { CircleCheck } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
+import { useTellingMutation } from '../../app/late-answers';
 import type { WaitlistRequest } from '../../app/rest';
 import { Banner, Button, TextArea } from '../../ui';
 import type { WaitlistConfig, WaitlistSlide } from './waitlist-configs';
@@ -32,15 +33,25 @@ export function WaitlistGate({
   const slides = skipOnboarding ? [] : config.slides;
   const [film, form, success] = [slides.length, slides.length + 1, slides.length + 2];
   const [step, setStep] = useState(hasRequested ? success : 0);
-  const { interest, setInterest, price, setPrice, ...request } = useRequest(onRequestAccess);
+  const [interest, setInterest] = useState('');
+  const [price, setPrice] = useState<string>();
+  const request = useTellingMutation({
+    mutationFn: onRequestAccess,
+    notDone: () => `You are not on the waiting list for ${config.moduleName}.`,
+  });
   const gate = useRef<HTMLElement>(null);
   useEffect(() => gate.current?.focus(), []);
 
-  const submit = async () => {
-    if (await request.send()) setStep(success);
+  const submit = () => {
+    if (request.isPending) return;
+    const answers = {
+      ...(interest && { interest_reason: interest }),
+      ...(price && { willingness_to_pay: price }),
+    };
+    request.mutate(answers, { onSuccess: () => setStep(success) });
   };
   const goOn = () => {
-    if (step === form) void submit();
+    if (step === form) submit();
     else if (step < form) setStep(step + 1);
   };
   const goOnWithEnter = (event: KeyboardEvent) => {
@@ -91,7 +102,7 @@ export function WaitlistGate({
                 </button>
               ))}
             </fieldset>
-            {request.error && <Banner tone="error">{request.error}</Banner>}
+            {request.error && <Banner tone="error">{errorText(request.error)}</Banner>}
           </>
         )}
         {step === success && (
@@ -118,7 +129,7 @@ export function WaitlistGate({
           <Button
             variant="primary"
             size="lg"
-            busy={request.isBusy && 'Submitting...'}
+            busy={request.isPending && 'Submitting...'}
             onClick={goOn}
           >
             {step === form ? 'Join Waitlist' : 'Next'}
@@ -127,32 +138,6 @@ export function WaitlistGate({
       </footer>
     </section>
   );
-}
-
-/** The form's answers, and their way to the backend. */
-function useRequest(onRequestAccess: Props['onRequestAccess']) {
-  const [interest, setInterest] = useState('');
-  const [price, setPrice] = useState<string>();
-  const [isBusy, setIsBusy] = useState(false);
-  const [error, setError] = useState('');
-  const send = async (): Promise<boolean> => {
-    if (isBusy) return false;
-    setIsBusy(true);
-    setError('');
-    try {
-      await onRequestAccess({
-        ...(interest && { interest_reason: interest }),
-        ...(price && { willingness_to_pay: price }),
-      });
-      return true;
-    } catch (failure) {
-      setError(errorText(failure));
-      return false;
-    } finally {
-      setIsBusy(false);
-    }
-  };
-  return { interest, setInterest, price, setPrice, isBusy, error, send };
 }
 
 function Dots({ count, current }: { count: number; current: number }) {

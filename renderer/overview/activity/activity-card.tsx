@@ -1,5 +1,5 @@
-import { useMutation } from '@tanstack/react-query';
 import { errorText } from '../../app/friendly-errors';
+import { useTellingMutation } from '../../app/late-answers';
 import { type ProjectAction, WorkGoesOn } from '../../chat';
 import { Banner, Button, ProgressBar } from '../../ui';
 import styles from './activity-sidebar.module.css';
@@ -30,11 +30,21 @@ const ACTIONS: Record<Props['kind'], readonly [label: string, action: ProjectAct
   ],
 };
 
+const NOT_DONE: Record<ProjectAction, string> = {
+  pause: 'was not paused',
+  stop: 'was not stopped',
+  retry: 'was not started again',
+  resume: 'does not go on',
+  dismiss: 'was not dismissed',
+  delete: 'was not deleted',
+};
+
 /** One piece of work, and what can be done with it. */
 export function ActivityCard({ item, kind, isExpanded, onExpand, onOpen }: Props) {
   const { conversationId, requestId, name, currentAction, progress, isTalk } = item;
   const act = useAct();
-  const { mutate, isPending, error } = useMutation({
+  const { mutate, isPending, error } = useTellingMutation({
+    notDone: (action) => `“${name}” ${NOT_DONE[action]}.`,
     mutationFn: (action: ProjectAction) => act(item, action),
   });
   const isLong = currentAction.length > LONG_TEXT;

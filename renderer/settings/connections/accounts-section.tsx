@@ -153,17 +153,19 @@ export function useAccountWork(queryKey: readonly string[]) {
 
   /** `work` answers what to tell once it is done. */
   const run = async (
-    { id }: Account,
+    account: Account,
     what: 'extra' | 'disconnect',
     work: () => Promise<string>,
     failure: string,
+    notDone: string,
   ) => {
-    setBusy({ id, what });
+    setBusy({ id: account.id, what });
     clear();
     try {
       tell(await work());
     } catch (error) {
-      fail(error, failure);
+      const again = () => run(account, what, work, failure, notDone);
+      fail(error, failure, { notDone, again });
     }
     setBusy(null);
     await queries.invalidateQueries({ queryKey });

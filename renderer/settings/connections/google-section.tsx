@@ -37,6 +37,7 @@ function GoogleSection({ service }: { service: GoogleService }) {
         return `${account.email} disconnected`;
       },
       'Failed to disconnect',
+      `${account.email} is still connected to ${kind.title}.`,
     );
   const makePrimary = (account: GoogleAccount) =>
     work.run(
@@ -47,6 +48,7 @@ function GoogleSection({ service }: { service: GoogleService }) {
         return `${account.email} set as primary`;
       },
       'Failed to update',
+      `${account.email} did not become your primary account for ${kind.title}.`,
     );
 
   return (

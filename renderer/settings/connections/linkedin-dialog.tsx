@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query';
 import { CircleCheck } from 'lucide-react';
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { errorText } from '../../app/friendly-errors';
+import { useTellWhenGone } from '../../app/late-answers';
 import { loginLinkedIn, verifyLinkedInCode } from '../../app/rest';
 import { useAfter } from '../../app/timers';
 import { Banner, Button, Dialog, TextField } from '../../ui';
@@ -35,6 +36,12 @@ function OpenDialog({ email: firstEmail = '', onClose, onConnected }: Omit<Props
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState('');
 
+  const tellWhenGone = useTellWhenGone();
+  const refuse = (why: string) => {
+    setError(why);
+    tellWhenGone({ text: `${email} is not connected to LinkedIn. ${why}` });
+  };
+
   const isReported = useRef(false);
   const close = () => {
     if (step === 'linked') {
@@ -52,12 +59,12 @@ function OpenDialog({ email: firstEmail = '', onClose, onConnected }: Omit<Props
     setIsBusy(true);
     try {
       const next = await ask();
-      if (next.kind === 'refused') setError(next.why);
+      if (next.kind === 'refused') refuse(next.why);
       else setStep(next.kind);
       // Also when the dialog was closed meanwhile: the account is linked all the same.
       if (next.kind === 'linked') void queries.invalidateQueries({ queryKey: LINKEDIN_KEY });
     } catch (failure) {
-      setError(errorText(failure, fallback));
+      refuse(errorText(failure, fallback));
     }
     setIsBusy(false);
   };

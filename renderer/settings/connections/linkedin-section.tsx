@@ -42,6 +42,7 @@ export function LinkedInSection() {
         return 'Token is valid ✓';
       },
       INVALID,
+      `${account.name} could not be validated.`,
     );
   const disconnect = (account: LinkedInAccount) =>
     work.run(
@@ -52,6 +53,7 @@ export function LinkedInSection() {
         return `${account.name} disconnected`;
       },
       'Failed to disconnect',
+      `${account.name} is still connected to LinkedIn.`,
     );
 
   return (

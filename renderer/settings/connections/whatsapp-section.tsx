@@ -38,7 +38,11 @@ export function WhatsAppSection() {
     clear();
     const answer = await window.api.whatsapp.disconnect().catch(() => null);
     if (answer?.success) await status.refetch();
-    else fail(answer?.error, 'Failed to disconnect WhatsApp');
+    else
+      fail(answer?.error, 'Failed to disconnect WhatsApp', {
+        notDone: 'WhatsApp is still connected.',
+        again: disconnect,
+      });
   };
 
   return (

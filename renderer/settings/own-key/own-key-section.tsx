@@ -19,7 +19,13 @@ export function OwnKeySection() {
     setIsSaving(true);
     clear();
     const answer = await window.api.byok.setConfig(change).catch(() => null);
-    if (!answer?.success) fail(answer?.error, 'The change could not be saved. Please try again.');
+    if (!answer?.success)
+      fail(answer?.error, 'The change could not be saved. Please try again.', {
+        notDone: change.apiKey
+          ? 'Your API key was not saved.'
+          : `Your own API key is still ${change.enabled ? 'off' : 'in use'}.`,
+        again: () => save(change),
+      });
     else if (change.apiKey) tell('Key saved. Your next message uses it.');
     await config.refetch();
     setIsSaving(false);

@@ -116,7 +116,10 @@ function usePreferencesForm(saved: AgentPreferences, { typed, setTyped }: Prefer
       void queries.invalidateQueries({ queryKey: ['persona'] });
       tell('Preferences saved. Your agent is up to date.');
     } catch (error) {
-      fail(error, 'An unexpected error occurred.');
+      fail(error, 'An unexpected error occurred.', {
+        notDone: 'What you told the agent about yourself was not saved.',
+        again: save,
+      });
     }
     setIsSaving(false);
   };

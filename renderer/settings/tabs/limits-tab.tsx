@@ -7,7 +7,12 @@ import { ReportBanner, useReport } from '../use-report';
 
 export function LimitsTab() {
   const { report, fail, clear } = useReport();
-  const { settings, change } = useOutreachSettings(fail);
+  const { settings, change } = useOutreachSettings((error, patch) =>
+    fail(error, undefined, {
+      notDone: 'Your outreach limits were not saved.',
+      again: () => change(patch),
+    }),
+  );
   return (
     <QueryView query={settings}>
       {(current) => (

@@ -9,7 +9,7 @@ import { focusComposer } from './focus-composer';
 export function DropArea() {
   const ui = useUI();
   const { files } = useChat().composer;
-  const { activeSidebarItem, isSettingsOpen, notice } = useUIState();
+  const { activeSidebarItem, isSettingsOpen } = useUIState();
   const problem = useValue(files.error);
   const [refusal, setRefusal] = useState<Notice>();
   const [isDragging, setIsDragging] = useState(false);
@@ -36,8 +36,8 @@ export function DropArea() {
 
   // It may not be true for long.
   useEffect(() => {
-    if (refusal && notice === refusal && !problem) ui.closeNotice();
-  }, [refusal, notice, problem, ui]);
+    if (refusal && !problem) ui.closeNotice(refusal);
+  }, [refusal, problem, ui]);
 
   useEffect(() => {
     const drag = (event: DragEvent) => onDrag(event);

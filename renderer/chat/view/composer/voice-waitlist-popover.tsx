@@ -1,5 +1,7 @@
 import { Check, Mic } from 'lucide-react';
 import { useState } from 'react';
+import { accepted } from '../../../app/answers';
+import { useTellingMutation } from '../../../app/late-answers';
 import { recall, remember } from '../../../app/local-notes';
 import { Button, Popover } from '../../../ui';
 import { useUserId } from '../../core';
@@ -34,23 +36,18 @@ export function VoiceWaitlistPopover() {
 
 function Waitlist() {
   const key = `${VOICE_STORAGE_KEY}_${useUserId()}`;
-  const [state, setState] = useState<'idle' | 'asking' | 'failed' | 'listed'>(() =>
-    recall(key) === 'true' ? 'listed' : 'idle',
-  );
-  const ask = async () => {
-    setState('asking');
-    const answer = await window.api.tindral
-      .requestFeatureAccess(FEATURE)
-      .catch(() => ({ success: false }));
-    setState(answer.success ? 'listed' : 'failed');
-    if (answer.success) remember(key, 'true');
-  };
+  const [wasListed] = useState(() => recall(key) === 'true');
+  const asking = useTellingMutation({
+    mutationFn: () => accepted(window.api.tindral.requestFeatureAccess(FEATURE)),
+    notDone: () => 'You are not on the waiting list for voice input.',
+    onSuccess: () => remember(key, 'true'),
+  });
   return (
     <section className={voice.card}>
       <Mic aria-hidden />
       <h2>Voice Input</h2>
       <p>Talk to Tindral naturally using your microphone — hands-free dictation and commands.</p>
-      {state === 'listed' ? (
+      {wasListed || asking.isSuccess ? (
         <strong role="status">
           <Check aria-hidden /> You're on the list!
         </strong>
@@ -58,13 +55,13 @@ function Waitlist() {
         <Button
           size="sm"
           variant="primary"
-          busy={state === 'asking' && 'Requesting...'}
-          onClick={() => void ask()}
+          busy={asking.isPending && 'Requesting...'}
+          onClick={() => asking.mutate()}
         >
           Request Early Access
         </Button>
       )}
-      {state === 'failed' && <p role="alert">That didn't get through. Please try again.</p>}
+      {asking.isError && <p role="alert">That didn't get through. Please try again.</p>}
     </section>
   );
 }

@@ -1,8 +1,9 @@
-import { act, createElement, type ReactNode } from 'react';
+import { act, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { onTestFinished, vi } from 'vitest';
 import type { BridgeApi } from '../../bridge';
-import { useUIState } from './ui-state';
+import { QueryProvider } from './queries';
+import { UIProvider, useUIState } from './ui-state';
 
 /** Shows an element in the test's page until the test ends. */
 export function mount(element: ReactNode) {
@@ -18,6 +19,15 @@ export function mount(element: ReactNode) {
   return { container, unmount, render: (next: ReactNode) => act(() => root.render(next)) };
 }
 
+/** An element as a part of the main view, which knows its user. */
+export const signedIn = (element: ReactNode) => (
+  <UIProvider user={{ id: 'ada', email: '' }} send={async () => true}>
+    <QueryProvider>{element}</QueryProvider>
+  </UIProvider>
+);
+
+export const mountSignedIn = (element: ReactNode) => mount(signedIn(element));
+
 /** Fills a field in as a person would. */
 export function typeInto(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   // React watches the property of the instance: only the prototype's setter counts as typing.
@@ -26,7 +36,7 @@ export function typeInto(field: HTMLInputElement | HTMLTextAreaElement, text: st
 }
 
 /** Shows what the user is told in passing, as the window does. */
-export const Told = () => createElement('output', null, useUIState().notice?.text);
+export const Told = () => <output>{useUIState().notices.at(-1)?.text}</output>;
 
 export const told = () => document.querySelector('output')?.textContent;
 

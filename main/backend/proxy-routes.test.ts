@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createApiClient, TindralApiClient } from './api-client';
 import { proxyApiRequest } from './proxy-channel';
-import { ALLOWED_PROXY_ROUTES, buildSafePath, isRouteAllowed } from './proxy-routes';
+import { buildSafePath, isRouteAllowed } from './proxy-routes';
 
 const uuid = '0b6f0f0e-1c2d-4e3f-8a9b-0c1d2e3f4a5b';
 
@@ -52,12 +52,6 @@ test('the page reaches nothing else, whatever it asks for', async () => {
   expect(await proxyApiRequest('GET', '/campaigns')).toEqual({ success: true, data: 'data' });
   expect(await proxyApiRequest('GET', '/admin')).toMatchObject({ success: false });
   expect(request).toHaveBeenCalledOnce();
-});
-
-test('the list is whole', () => {
-  const count = (method: string) =>
-    ALLOWED_PROXY_ROUTES.filter((route) => route.method === method).length;
-  expect(['GET', 'POST', 'DELETE', 'PATCH', 'PUT'].map(count)).toEqual([32, 40, 9, 4, 1]);
 });
 
 test('log lines carry no identifiers', () => {

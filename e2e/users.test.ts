@@ -153,7 +153,7 @@ test("an agent that can't be handed over stays down, and the screen says why", a
   const lastAgent = readAgentEnv();
   expect(await askAs(lastAgent)).toBe(200);
   const path = '/api/v1/users/profile/complete';
-  await services.addFault({ kind: 'slow', path, delayMs: 5_000, count: 1 });
+  await services.addFault({ kind: 'unauthorized', path, delayMs: 5_000, count: 1 });
   const late = askAs(lastAgent);
   await user.signOut();
   const obstacle = join(stateDir(), 'users', id);

@@ -113,8 +113,8 @@ export const meetings = {
     state: request('meetings:recording:state', sig<() => RecordingState>()),
     listChunks: request('meetings:recording:listChunks', sig<(recordingId: string) => string[]>()),
     /** The backend's id of the meeting; asks the backend to create it if that hasn't happened. */
-    createdMeeting: request(
-      'meetings:recording:createdMeeting',
+    ensureMeeting: request(
+      'meetings:recording:ensureMeeting',
       sig<(recordingId: string) => Outcome<{ meetingId: string }>>(),
     ),
     /** The user's recordings of which notes are to be made. */

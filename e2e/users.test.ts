@@ -148,10 +148,13 @@ test("the next user of the machine finds neither the last one's key nor their ag
 });
 
 test("an agent that can't be handed over stays down, and the screen says why", async () => {
-  const { page } = user;
+  const { page, services } = user;
   const { id } = (await page.evaluate(() => window.api.auth.getUser())).user!;
   const lastAgent = readAgentEnv();
   expect(await askAs(lastAgent)).toBe(200);
+  const path = '/api/v1/users/profile/complete';
+  await services.addFault({ kind: 'unauthorized', path, delayMs: 5_000, count: 1 });
+  const late = askAs(lastAgent);
   await user.signOut();
   const obstacle = join(stateDir(), 'users', id);
   writeFileSync(obstacle, 'no folder');
@@ -161,6 +164,11 @@ test("an agent that can't be handed over stays down, and the screen says why", a
   expect(await page.evaluate(() => window.api.connect())).toMatchObject({ success: false });
   // What the last user's agent left running does nothing in the next one's name.
   expect(await askAs(lastAgent)).toBe(401);
+  // Nor does a late refusal of the last user's token sign the next one out.
+  expect(await late).toBe(401);
+  expect(await page.evaluate(() => window.api.auth.isAuthenticated())).toEqual({
+    authenticated: true,
+  });
 
   rmSync(obstacle);
   await page.getByRole('button', { name: 'Try again' }).click();

@@ -115,7 +115,9 @@ export function ensurePackages() {
   checkNode();
   const stamp = path('node_modules', '.installed');
   const lock = hash(readFileSync(path('package-lock.json')));
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  // npm writes it last. Without a network npm 10 installs nothing, and yet says that all went well.
+  const isWhole = () => existsSync(path('node_modules', '.package-lock.json'));
+  if (isWhole() && existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
   tryFolder(root);
   say('Installing packages…');
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
@@ -124,7 +126,8 @@ export function ensurePackages() {
     stdio: ['ignore', 'ignore', 'inherit'],
     shell: process.platform === 'win32',
   });
-  if (status !== 0) fail('The packages could not be installed. Is the network there?');
+  if (status !== 0 || !isWhole())
+    fail('The packages could not be installed. Is the network there?');
   writeFileSync(stamp, lock);
 }
 

@@ -1,11 +1,20 @@
 import { spawnSync } from 'node:child_process';
-import { chmodSync, chownSync, existsSync, mkdirSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  chownSync,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { newFolder } from '../bridge/shared/folder-fixture';
 import { encryptionKey } from './encryption-key.mjs';
-import { inTurn } from './setup.mjs';
+import { inTurn, root } from './setup.mjs';
 import { canSandbox, chooseShell, lastMessage } from './shell.mjs';
 
 let folder: string;
@@ -36,6 +45,25 @@ test('two commands set up one after the other, and one that was killed holds up 
   const [first, , second] = steps.map((step) => step.split(' ')[0]);
   expect(steps).toEqual([first, second].flatMap((name) => [`${name} begins`, `${name} ends`]));
   expect(existsSync(lock)).toBe(false);
+});
+
+test('packages that npm did not install, whatever it says, are installed by the next start', () => {
+  mkdirSync(join(folder, 'scripts'));
+  mkdirSync(join(folder, 'node_modules'));
+  for (const file of ['package.json', 'package-lock.json', 'scripts/setup.mjs']) {
+    copyFileSync(join(root, file), join(folder, file));
+  }
+  const start = (npm: string) => {
+    writeFileSync(join(folder, 'npm'), `#!/bin/sh\n${npm}\n`, { mode: 0o755 });
+    const code = 'import("./scripts/setup.mjs").then((setup) => setup.ensurePackages())';
+    const env = { ...process.env, PATH: `${folder}:${process.env.PATH}` };
+    return spawnSync(process.execPath, ['-e', code], { cwd: folder, env }).status;
+  };
+  expect(start('exit 0')).toBe(1);
+  expect(start('touch node_modules/.package-lock.json')).toBe(0);
+  expect(start('exit 1')).toBe(0);
+  rmSync(join(folder, 'node_modules/.package-lock.json'));
+  expect(start('exit 1')).toBe(1);
 });
 
 test('a start that can keep nothing says so in a sentence', () => {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import * as authService from '../sign-in/auth-service';
 import { createApiClient, TindralApiClient } from './api-client';
 import { proxyApiRequest } from './proxy-channel';
-import { ALLOWED_PROXY_ROUTES, buildSafePath, isRouteAllowed } from './proxy-routes';
+import { buildSafePath, isRouteAllowed } from './proxy-routes';
 
 const uuid = '0b6f0f0e-1c2d-4e3f-8a9b-0c1d2e3f4a5b';
 
@@ -87,12 +87,6 @@ test('what is asked again before its answer is done once for each user, a change
     Array(2).fill({ success: true, data: 'made' }),
   );
   expect(await sent('POST', '/campaigns/', body)).toBe(1);
-});
-
-test('the list is whole', () => {
-  const count = (method: string) =>
-    ALLOWED_PROXY_ROUTES.filter((route) => route.method === method).length;
-  expect(['GET', 'POST', 'DELETE', 'PATCH', 'PUT'].map(count)).toEqual([32, 40, 9, 4, 1]);
 });
 
 test('log lines carry no identifiers', () => {

@@ -3,7 +3,7 @@
  * digits and hyphens in either case, `[/]` an optional slash, `[?]` an optional query and `(a|b)`
  * one of the alternatives. A route without `[?]` takes no query, except behind an `{id}`.
  */
-export const ALLOWED_PROXY_ROUTES: readonly ProxyRoute[] = `
+const ALLOWED_PROXY_ROUTES: readonly ProxyRoute[] = `
 GET /gmail/connections
 GET /gmail/auth-url
 DELETE /gmail/disconnect/{id}

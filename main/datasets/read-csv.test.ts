@@ -84,6 +84,28 @@ test.each([
   });
 });
 
+const utf8 = (text: string, ...more: number[]) =>
+  Buffer.concat([Buffer.from(text), Buffer.from(more)]);
+
+test.each([
+  ['a bad byte among umlauts', utf8('Größe in Köln ', 0xfc), 'Größe in Köln \ufffd'],
+  ['a bad byte behind a mark', utf8('\uFEFFGr', 0xf6), 'Gr\ufffd'],
+  ['a text cut in the middle of a sign', utf8('Zoë Å').subarray(0, -1), 'Zoë \ufffd'],
+  ['signs that were lost before', utf8('M\ufffdller'), 'M\ufffdller'],
+  ['one umlaut from Windows', Buffer.from('Müller', 'latin1'), 'Müller'],
+  ['French from Windows', Buffer.from('Société Générale, où ça', 'latin1'), 'Société Générale'],
+  ['plain text', utf8('Ada'), 'Ada'],
+])('reads %s', async (_what, bytes, name) => {
+  expect((await read(bytes))?.columns[0]).toBe(name);
+});
+
+test.each([
+  ['an Excel file', Buffer.from('PK\x03\x04\x14\0\x06\0"', 'latin1')],
+  ['UTF-16 without a mark', Buffer.from('Name,"City"\nAda,Rom', 'utf16le')],
+])('refuses %s in a sentence', async (_what, bytes) => {
+  await expect(read(bytes)).rejects.toThrow('This file is no CSV file');
+});
+
 test.each([
   ['A,B\nAda,"1\nBo,2\n', 'the row that begins in line 2'],
   ['A,B\n"two\nlines",\n\nAda,"1\nBo,"2"\n', 'the row that begins in line 5'],

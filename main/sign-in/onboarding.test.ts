@@ -239,7 +239,7 @@ test('a change worked out for one user is not written into the profile of the ne
   await signInDemo();
   services.faults.add({ kind: 'slow', path: '/rest/v1/*', delayMs: 500 });
   const begun = [
-    updateOnboardingPrefs({ outreach_settings: { emailDailyLimit: 500 } }),
+    updateOnboardingPrefs({ outreach_settings: { emailDailyLimit: 54321 } }),
     updateOnboardingPrefs({ role: 'Theirs' }),
     saveOnboardingData({ name: 'Theirs' }),
   ];
@@ -257,7 +257,7 @@ test('a change worked out for one user is not written into the profile of the ne
   const files = readdirSync(getAgentWorkspaceDir());
   expect(files).toContain('USER.md');
   for (const file of files) {
-    expect(readFileSync(join(getAgentWorkspaceDir(), file), 'utf8')).not.toMatch(/Theirs|500/);
+    expect(readFileSync(join(getAgentWorkspaceDir(), file), 'utf8')).not.toMatch(/Theirs|54321/);
   }
 });
 

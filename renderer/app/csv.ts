@@ -12,8 +12,8 @@ export function toCsv(
   { newline = '\r\n', formulaSigns = '=+\\-@\\t\\r' }: Options = {},
 ): string {
   const cells = rows.map((row) => row.map(toText));
-  // A number is no formula.
-  const escapeFormulae = new RegExp(`^(?![+-]\\d+(\\.\\d+)?$)[${formulaSigns}]`);
+  // A negative number is no formula.
+  const escapeFormulae = new RegExp(`^(?!-\\d+(\\.\\d+)?$)[${formulaSigns}]`);
   return Papa.unparse(cells, { newline, escapeFormulae });
 }
 

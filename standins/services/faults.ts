@@ -20,6 +20,7 @@ export interface Fault {
   path?: string;
   /** How often it strikes; until cleared when missing. */
   count?: number;
+  /** How long it takes to answer. */
   delayMs?: number;
   /** 429 when missing. */
   status?: number;

@@ -74,7 +74,10 @@ export async function startServices(options: ServicesOptions = {}): Promise<Serv
     const fault = faults.strike(incoming);
     if (fault?.kind === 'slow') await wait(fault.delayMs ?? 2000);
     else if (fault?.kind === 'no-answer') return new Promise(() => {});
-    else if (fault) return answerFault(fault, path);
+    else if (fault) {
+      await wait(fault.delayMs ?? 0);
+      return answerFault(fault, path);
+    }
 
     if (path.startsWith('/auth/v1/')) return answerSignIn(incoming);
     if (path.startsWith('/v1/')) return answerOwnKey(incoming);

@@ -6,7 +6,7 @@ import type { RecordingState, RecordingTrack } from '../../../bridge/meetings';
 
 /** The recording that is being written. There is one at a time. */
 interface Capture {
-  meetingId: string;
+  recordingId: string;
   folder: string;
   /** The number of the next piece of the mixed recording. */
   nextChunk: number;
@@ -16,10 +16,10 @@ interface Capture {
 
 let current: Capture | undefined;
 
-/** Holds a folder for each meeting whose sound is still needed. */
+/** Holds a folder for each recording whose sound is still needed. */
 export const recordingsRoot = () => join(app.getPath('userData'), 'recordings');
 
-export const getRecordingsDirPath = (meetingId: string) => join(recordingsRoot(), meetingId);
+export const getRecordingsDirPath = (recordingId: string) => join(recordingsRoot(), recordingId);
 
 /** Says whose recording a folder holds, for as long as notes are to be made of it. */
 const OWNER = 'owner';
@@ -27,13 +27,13 @@ const OWNER = 'owner';
 const GIVEN_UP = 'given-up';
 
 /** Yields the folder that the recording goes to. */
-export async function startCapture(meetingId: string, userId: string): Promise<string> {
+export async function startCapture(recordingId: string, userId: string): Promise<string> {
   // Nothing counts as recorded before it can be written.
-  const folder = await ensureRecordingsDir(meetingId);
+  const folder = await ensureRecordingsDir(recordingId);
   await writeFile(join(folder, OWNER), userId, { mode: 0o600 });
   const track = () => ({ size: 0, written: Promise.resolve() });
   current = {
-    meetingId,
+    recordingId,
     folder,
     nextChunk: 0,
     paths: new Set(),
@@ -64,7 +64,7 @@ export async function appendToTrack(bytes: Uint8Array, name: RecordingTrack) {
   const capture = current;
   if (!capture) return null;
   const track = capture.tracks[name];
-  const path = trackFile(capture.meetingId, name);
+  const path = trackFile(capture.recordingId, name);
   const write = async () => {
     const begun = performance.now();
     const file = await open(path, track.size ? 'r+' : 'w', 0o600);
@@ -96,21 +96,21 @@ export function stopCapture(): { chunkPaths: string[] } {
 export function getRecordingState(): RecordingState {
   return {
     isRecording: current !== undefined,
-    meetingId: current?.meetingId ?? null,
+    meetingId: current?.recordingId ?? null,
     chunkCount: current?.paths.size ?? 0,
   };
 }
 
-export const trackFile = (meetingId: string, track: RecordingTrack) =>
-  join(getRecordingsDirPath(meetingId), `track-${track}-cumulative.webm`);
+export const trackFile = (recordingId: string, track: RecordingTrack) =>
+  join(getRecordingsDirPath(recordingId), `track-${track}-cumulative.webm`);
 
 const GROWING_TRACK = /^track-(mic|sys)-cumulative\.webm$/i;
 const WHOLE_TRACK = /^track-(mic|sys)\.webm$/i;
 const CHUNK = /^chunk-(\d+)\.webm$/i;
 
-/** A meeting's files: its tracks first, then the pieces of the mixed recording in their order. */
-export async function listChunkPathsForMeeting(meetingId: string): Promise<string[]> {
-  const folder = getRecordingsDirPath(meetingId);
+/** A recording's files: its tracks first, then the pieces of the mixed recording in their order. */
+export async function listChunkPathsForMeeting(recordingId: string): Promise<string[]> {
+  const folder = getRecordingsDirPath(recordingId);
   const names = await readdir(folder).catch((): string[] => []);
   const number = (name: string) => Number(CHUNK.exec(name)?.[1]);
   return [
@@ -134,30 +134,30 @@ export const listUnfinished = (userId: string) => recordingsOf(userId, OWNER);
 export const listGivenUp = (userId: string) => recordingsOf(userId, GIVEN_UP);
 
 async function recordingsOf(userId: string, mark: string): Promise<string[]> {
-  const meetings = await readdir(recordingsRoot()).catch((): string[] => []);
+  const recordings = await readdir(recordingsRoot()).catch((): string[] => []);
   const owners = await Promise.all(
-    meetings.map((meeting) =>
-      readFile(join(getRecordingsDirPath(meeting), mark), 'utf8').catch(() => null),
+    recordings.map((recording) =>
+      readFile(join(getRecordingsDirPath(recording), mark), 'utf8').catch(() => null),
     ),
   );
-  return meetings.filter((_, index) => owners[index] === userId);
+  return recordings.filter((_, index) => owners[index] === userId);
 }
 
 /** No notes are to be made of a recording any more. Its sound stays. */
-export const giveUp = (meetingId: string) => changeMark(meetingId, OWNER, GIVEN_UP);
+export const giveUp = (recordingId: string) => changeMark(recordingId, OWNER, GIVEN_UP);
 
 /** Its notes are wanted after all. */
-export const takeUp = (meetingId: string) => changeMark(meetingId, GIVEN_UP, OWNER);
+export const takeUp = (recordingId: string) => changeMark(recordingId, GIVEN_UP, OWNER);
 
-async function changeMark(meetingId: string, from: string, to: string): Promise<void> {
-  const folder = getRecordingsDirPath(meetingId);
+async function changeMark(recordingId: string, from: string, to: string): Promise<void> {
+  const folder = getRecordingsDirPath(recordingId);
   // One that has its notes is gone.
   if (existsSync(join(folder, from))) await rename(join(folder, from), join(folder, to));
 }
 
 /** What was said in a meeting is for this user's eyes only. */
-async function ensureRecordingsDir(meetingId: string): Promise<string> {
-  const folder = getRecordingsDirPath(meetingId);
+async function ensureRecordingsDir(recordingId: string): Promise<string> {
+  const folder = getRecordingsDirPath(recordingId);
   await mkdir(folder, { recursive: true, mode: 0o700 });
   return folder;
 }

@@ -23,14 +23,14 @@ import {
 } from './audio-files';
 import { transcribeRecording } from './final-transcript';
 import { LiveTranscript } from './live-transcript';
-import { createdMeeting, keepMeeting, meetingIdOf } from './meeting-record';
+import { ensureMeeting, keepMeeting, meetingIdOf } from './meeting-record';
 import { isFfmpegAvailable, isWhisperAvailable } from './programs';
 import { hideRecordingWidget, registerWidgetChannels, showRecordingWidget } from './widget';
 
 const SCREEN_SETTINGS =
   'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture';
 
-/** What has been written down of each meeting so far, until its transcript is asked for. */
+/** What has been written down of each recording so far, until its transcript is asked for. */
 const live = new Map<string, LiveTranscript>();
 /** The recordings that are being written down: who asks for one again gets the same transcript. */
 const transcribing = new Map<string, Promise<TranscriptionResult>>();
@@ -53,8 +53,8 @@ export function registerRecordingChannels(): void {
   handle('meetings:recording:listChunks', (recordingId) =>
     answering('listChunks', [], () => listChunkPathsForMeeting(idOf(recordingId))),
   );
-  handle('meetings:recording:createdMeeting', (recordingId) =>
-    outcomeOf(async () => ({ meetingId: await createdMeeting(idOf(recordingId)) })),
+  handle('meetings:recording:ensureMeeting', (recordingId) =>
+    outcomeOf(async () => ({ meetingId: await ensureMeeting(idOf(recordingId)) })),
   );
   handle('meetings:recording:listUnfinished', unfinished);
   handle('meetings:recording:giveUp', (recordingId) => giveUp(idOf(recordingId)));
@@ -106,7 +106,7 @@ async function start(recordingId: string, meeting: NewMeeting): Promise<Started>
   hideDetectionOverlay();
   const recordingsDir = await startCapture(idOf(recordingId), userId());
   keepMeeting(recordingId, meeting);
-  createdMeeting(recordingId).catch((error) =>
+  ensureMeeting(recordingId).catch((error) =>
     console.warn('[Recording IPC] The backend hears of this meeting at its end:', error),
   );
   live.set(recordingId, new LiveTranscript(recordingId));
@@ -134,16 +134,16 @@ async function unfinished() {
 }
 
 function stop() {
-  const { meetingId } = getRecordingState();
-  if (meetingId) live.get(meetingId)?.end();
+  const { meetingId: recordingId } = getRecordingState();
+  if (recordingId) live.get(recordingId)?.end();
   return stopCapture();
 }
 
 async function addToTrack(data: Uint8Array, name: RecordingTrack) {
   const track = trackNamed(name);
-  const { meetingId } = getRecordingState();
+  const { meetingId: recordingId } = getRecordingState();
   const written = await appendToTrack(data, track);
-  if (written && meetingId && !whatIsMissing()) live.get(meetingId)?.grown(track);
+  if (written && recordingId && !whatIsMissing()) live.get(recordingId)?.grown(track);
   return { success: true, path: written?.path ?? null };
 }
 
@@ -159,31 +159,31 @@ async function transcribe(paths: string[]): Promise<TranscriptionResult> {
   if (missing) return refuse(missing);
   const [first] = paths;
   if (!first) return refuse('No chunks to transcribe');
-  const outsider = paths.find((path) => !meetingOf(path));
+  const outsider = paths.find((path) => !recordingOf(path));
   if (outsider !== undefined) {
     console.warn('[Transcribe] Rejected path outside recordings dir:', outsider);
     return refuse('Invalid chunk path');
   }
-  const meetingId = meetingOf(first)!;
-  const result = transcribing.get(meetingId) ?? writeDown(meetingId, paths);
-  transcribing.set(meetingId, result);
+  const recordingId = recordingOf(first)!;
+  const result = transcribing.get(recordingId) ?? writeDown(recordingId, paths);
+  transcribing.set(recordingId, result);
   return result;
 }
 
-async function writeDown(meetingId: string, paths: string[]): Promise<TranscriptionResult> {
+async function writeDown(recordingId: string, paths: string[]): Promise<TranscriptionResult> {
   try {
-    const result = await transcribeRecording(paths, live.get(meetingId));
-    live.delete(meetingId);
+    const result = await transcribeRecording(paths, live.get(recordingId));
+    live.delete(recordingId);
     return result;
   } finally {
-    transcribing.delete(meetingId);
+    transcribing.delete(recordingId);
   }
 }
 
 async function cleanUp(paths: string[]) {
-  const meetings = new Set(paths.map(meetingOf));
-  if (meetings.has(undefined)) throw new Error('A path lies outside the recordings');
-  const folders = [...meetings].map((meeting) => join(recordingsRoot(), meeting!));
+  const recordings = new Set(paths.map(recordingOf));
+  if (recordings.has(undefined)) throw new Error('A path lies outside the recordings');
+  const folders = [...recordings].map((recording) => join(recordingsRoot(), recording!));
   const removals = await Promise.allSettled(
     folders.map((folder) => rm(folder, { recursive: true, force: true })),
   );
@@ -192,18 +192,18 @@ async function cleanUp(paths: string[]) {
   return { success: failed === 0 };
 }
 
-/** The meeting in whose folder a file lies. */
-function meetingOf(path: string): string | undefined {
+/** The recording in whose folder a file lies. */
+function recordingOf(path: string): string | undefined {
   const [file, root] = [resolve(path), recordingsRoot() + sep];
-  const [meeting, ...rest] = file.startsWith(root) ? file.slice(root.length).split(sep) : [];
-  return rest.length > 0 ? meeting : undefined;
+  const [recording, ...rest] = file.startsWith(root) ? file.slice(root.length).split(sep) : [];
+  return rest.length > 0 ? recording : undefined;
 }
 
-function idOf(meetingId: string): string {
-  if (!isUuid(meetingId)) {
-    throw new Error(`Not a meeting's id: ${meetingId}`);
+function idOf(recordingId: string): string {
+  if (!isUuid(recordingId)) {
+    throw new Error(`Not a recording's id: ${recordingId}`);
   }
-  return meetingId;
+  return recordingId;
 }
 
 function trackNamed(name: string): RecordingTrack {

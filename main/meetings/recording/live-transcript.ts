@@ -11,9 +11,9 @@ export type TrackTexts = Record<RecordingTrack, string>;
 export class LiveTranscript {
   private readonly tracks: Record<RecordingTrack, TrackTranscript>;
 
-  constructor(meetingId: string, transcribe = transcribeAudio) {
+  constructor(recordingId: string, transcribe = transcribeAudio) {
     const track = (name: RecordingTrack) =>
-      new TrackTranscript(name, trackFile(meetingId, name), transcribe);
+      new TrackTranscript(name, trackFile(recordingId, name), transcribe);
     this.tracks = { mic: track('mic'), sys: track('sys') };
   }
 

@@ -26,7 +26,7 @@ export function meetingIdOf(recordingId: string): string | null {
  * The same, from a backend that is told of the meeting if it doesn't know it yet. Whoever asks while
  * that is under way waits for it, and tries again if it fails.
  */
-export function createdMeeting(recordingId: string): Promise<string> {
+export function ensureMeeting(recordingId: string): Promise<string> {
   const client = getApiClient();
   const before = creations.get(recordingId) ?? Promise.reject();
   const creation = before.catch(() => create(recordingId, client));

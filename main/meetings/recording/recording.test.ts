@@ -87,8 +87,8 @@ const sendTrack = async (track: RecordingTrack, pieces = 3) => {
   );
 };
 
-const transcriptOf = async (meetingId: string) => {
-  const paths = await ask('meetings:recording:listChunks', meetingId);
+const transcriptOf = async (recordingId: string) => {
+  const paths = await ask('meetings:recording:listChunks', recordingId);
   return (await ask('meetings:transcribe', paths)).segments;
 };
 
@@ -141,6 +141,13 @@ test('what is written down in two pieces loses no word', async () => {
   expect(`${first.text} ${rest.text}`).toMatch(/hear me.*thirty people.*better plan.*thousand/s);
 });
 
+test('a length that makes no whole number of milliseconds is no hindrance', async () => {
+  const track = join(folder, 'tone.webm');
+  const tone = ['-f', 'lavfi', '-i', 'sine=duration=16.26', '-f', 'wav', track];
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...tone]);
+  expect(await transcribeAudio([track])).toMatchObject({ end: 16.26 });
+});
+
 test('without its tracks, all of the mixed recording is written down', async () => {
   await record(B.toUpperCase());
   for (const piece of inPieces(sound.both, 12)) await ask('meetings:recording:chunk', piece);
@@ -172,7 +179,7 @@ test('the backend hears of a meeting once, late if it has to; older recordings b
   createApiClient('http://backend.invalid');
   const create = vi.spyOn(TindralApiClient.prototype, 'request');
   create.mockRejectedValueOnce(new Error('fetch failed')).mockResolvedValue({ id: B });
-  const created = () => ask('meetings:recording:createdMeeting', A);
+  const created = () => ask('meetings:recording:ensureMeeting', A);
   expect(await record(A)).toMatchObject({ success: true });
   expect(await Promise.all([created(), created()])).toEqual(
     Array(2).fill({ success: true, meetingId: B }),
@@ -185,7 +192,7 @@ test('the backend hears of a meeting once, late if it has to; older recordings b
   vi.resetModules();
   (await import('electron')).app.setPath('userData', folder);
   const nextStart = await import('./meeting-record');
-  expect(await nextStart.createdMeeting(A)).toBe(B);
+  expect(await nextStart.ensureMeeting(A)).toBe(B);
   await ask('meetings:recording:stop');
   rmSync(join(folder, 'recordings', A, 'meeting.json'));
   expect(await ask('meetings:recording:listUnfinished')).toContainEqual({

@@ -34,7 +34,7 @@ export async function transcribeAudio(
     const { program, model } = findWhisper();
     const args = ['-m', model, '-f', wav, '-t', '4', '-l', 'en'];
     if (process.arch !== 'arm64') args.push('--no-gpu');
-    const limit = Math.max(SHORTEST_LIMIT_MS, seconds * 1000 * SLOWEST);
+    const limit = Math.max(SHORTEST_LIMIT_MS, Math.ceil(seconds * 1000 * SLOWEST));
     return { text: readWhisper(await run(program, args, limit), from), end: from + seconds };
   } finally {
     await rm(wav, { force: true }).catch(() => {});

@@ -18,7 +18,7 @@ export function finishCutOff(makeNotes: (recordingId: string) => Promise<void>):
     for (const id of recordingIds) {
       if (isOver) return;
       try {
-        const { meetingId } = await accepted(recording.createdMeeting(id));
+        const { meetingId } = await accepted(recording.ensureMeeting(id));
         const { notes } = readMeeting(await getMeeting(meetingId));
         // Only the sound was not deleted any more.
         const isSaved = notes.some(({ transcript_segments }) => transcript_segments.length > 0);

@@ -45,8 +45,8 @@ async function save(
   recordingId: string,
   transcript_segments: TranscriptSegment[],
 ): Promise<string> {
-  const { createdMeeting } = window.api.meetings.recording;
-  const { meetingId } = await accepted(createdMeeting(recordingId));
+  const { ensureMeeting } = window.api.meetings.recording;
+  const { meetingId } = await accepted(ensureMeeting(recordingId));
   await saveMeetingNotes(meetingId, { transcript_segments });
   return meetingId;
 }

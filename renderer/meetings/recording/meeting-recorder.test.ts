@@ -37,7 +37,7 @@ function fakeMeetings() {
         asked.push(`start ${title}`);
         return { success: true, recordingsDir: '/a' };
       }),
-      createdMeeting: vi.fn(async (id: string) => ({ success: true, meetingId: titleOf(id) })),
+      ensureMeeting: vi.fn(async (id: string) => ({ success: true, meetingId: titleOf(id) })),
       state: vi.fn(async () => ({ isRecording: false })),
       writeChunk: vi.fn(answer<[Uint8Array], object | null>('merged', {})),
       writeTrackChunk: vi.fn(answer<[Uint8Array, string], object>('track', { success: true })),

@@ -12,6 +12,8 @@ const MAX_COLUMNS = 1000;
  */
 export async function readCsvFile(bytes: Uint8Array, onRow: (cells: string[]) => void) {
   const text = decodeText(bytes).replace(/\r\n?/g, '\n');
+  // An Excel file, or UTF-16 without its mark.
+  if (text.includes('\0')) throw new Error(NO_TEXT);
   // A line for Excel alone, which some programs write first.
   const [hint = '', named] = /^sep=([,;\t])\n/i.exec(text) ?? [];
   const separator = named ?? separatorOf(text);
@@ -84,6 +86,9 @@ function readQuoted(text: string, start: number) {
     from = close + 2;
   }
 }
+
+const NO_TEXT =
+  'This file is no CSV file, whatever its name says, or was saved in a way that can\'t be read. Save it as "CSV UTF-8" in your spreadsheet program, and pick it again.';
 
 const brokenQuotes = (line: number) =>
   `This file is damaged: the quotation marks in the row that begins in line ${line} don't match. Correct them, or save the file anew in your spreadsheet program, and pick it again.`;

@@ -3,7 +3,7 @@ import { act, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { Kept } from './in-sight';
 import { useTellingMutation } from './late-answers';
-import { mountSignedIn, press } from './page-fixture';
+import { mountSignedIn, press, Told } from './page-fixture';
 import { useUI, useUIState } from './ui-state';
 
 type Refuse = (error: Error) => void;
@@ -90,4 +90,29 @@ test('a refusal is told where its view is left or hidden, until that shows it, a
 
   await press('Show both');
   expect(told()).toEqual([letter]);
+});
+
+function Pair() {
+  const { mutate } = useTellingMutation({
+    mutationFn: send,
+    notDone: (text) => `“${text}” was not sent.`,
+  });
+  return (
+    <button type="button" onClick={() => ['letter', 'card'].map((text) => mutate(text))}>
+      Send both
+    </button>
+  );
+}
+
+test('a view that was asked for two things shows the end of the last, so a notice tells of the first', async () => {
+  mountSignedIn(
+    <>
+      <Pair />
+      <Told />
+    </>,
+  );
+  await press('Send both');
+  await refuse();
+  await refuse();
+  expect(told()).toEqual(['“letter” was not sent. Not now.']);
 });

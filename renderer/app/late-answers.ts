@@ -57,11 +57,12 @@ export function useTellingMutation<Value = void, Answer = unknown, Before = unkn
   const { tell, closeNotice } = useUI();
   const isInSight = useIsInSight();
   const isSeen = useRef(false);
-  const refusals = useRef<Notice[]>([]);
+  /** What was asked for last, which is all that the view shows the end of. */
+  const latest = useRef<Value>(undefined);
+  const refusal = useRef<Notice>(undefined);
   useEffect(() => {
     isSeen.current = isInSight;
-    // The view shows it itself.
-    if (isInSight) for (const notice of refusals.current.splice(0)) closeNotice(notice);
+    if (isInSight && refusal.current) closeNotice(refusal.current);
     return () => {
       isSeen.current = false;
     };
@@ -69,6 +70,8 @@ export function useTellingMutation<Value = void, Answer = unknown, Before = unkn
 
   const mutation = useMutation(options);
   const mutate = (value: Value, callbacks?: MutateOptions<Answer, Error, Value, Before>): void => {
+    latest.current = value;
+    refusal.current = undefined;
     mutation.mutateAsync(value, callbacks).then(
       () => {
         if (done && !isSeen.current) tell({ text: done(value), isPassing: true });
@@ -77,9 +80,10 @@ export function useTellingMutation<Value = void, Answer = unknown, Before = unkn
         const action = { label: 'Try again', run: () => mutate(value, callbacks) };
         const text = `${notDone(value)} ${briefErrorText(error)}`;
         const notice = { text, action, request: value };
+        if (value !== latest.current) return tell(notice);
         // Who has asked for the same from another view may have been told already.
         if (isSeen.current) return closeNotice(notice);
-        refusals.current.push(notice);
+        refusal.current = notice;
         tell(notice);
       },
     );

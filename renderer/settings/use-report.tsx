@@ -16,6 +16,8 @@ interface Missed {
   notDone: string;
   /** Asks for the same once more. */
   again: () => unknown;
+  /** What that would send, where it differs each time. */
+  request?: unknown;
 }
 
 /** What came of the last thing done in a section. It goes by itself; only a failure stays. */
@@ -29,7 +31,11 @@ export function useReport() {
       show({ tone: 'error', text: errorText(error, fallback) }, Number.POSITIVE_INFINITY);
       if (!missed) return;
       const text = [missed.notDone, error ? briefErrorText(error) : ''].join(' ').trim();
-      tellWhenGone({ text, action: { label: 'Try again', run: missed.again } });
+      tellWhenGone({
+        text,
+        action: { label: 'Try again', run: missed.again },
+        request: missed.request,
+      });
     },
     clear: () => show(undefined),
   };

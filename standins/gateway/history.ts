@@ -9,8 +9,6 @@ import { parseJson } from '../../bridge/shared/json';
 
 /** What of a long conversation still goes to the model, in bytes of JSON. */
 const TEXT_BUDGET = 400_000;
-/** The rest is for what tools have just answered. */
-const WORDS_BUDGET = 300_000;
 const IMAGE_BUDGET = 12_000_000;
 /** What stays of a tool's old answer: the ids and the outcome stand in front. */
 const SHORT_ANSWER = 1_000;
@@ -80,7 +78,7 @@ function fit(messages: MessageParam[]): MessageParam[] {
   for (const message of withoutOldImages(messages.toReversed())) {
     const size = sizeOf(shorten(message));
     // The newest goes in any case: if it is too long by itself, the model API says so.
-    if (words + size > WORDS_BUDGET && kept.length > 0) break;
+    if (words + size > TEXT_BUDGET && kept.length > 0) break;
     words += size;
     kept.push(message);
   }

@@ -150,12 +150,11 @@ test('images travel beside a message, files inside it', async () => {
   await client.sendMessage('Look', 'one', [
     image,
     { mimeType: 'text/csv', fileName: 'a.csv', content: base64('x\n```\nü') },
-    { mimeType: 'text/csv', fileName: 'excel.csv', content: base64('PK\0') },
     { mimeType: 'application/pdf', content: base64('p'.repeat(1536)) },
   ]);
   const [sent] = gateway.sent('chat.send');
   expect(sent?.attachments).toEqual([image]);
   expect(sent?.message).toMatch(
-    /^Look\n\n\[Attached: a\.csv\]\n````\nx\n```\nü\n````\n\n\[Attached file: excel\.csv — could not read content\]\n\n\[Attached file: application\/pdf\]\nFile saved at: \/media\/[0-9a-f]{64}\.pdf\n\(2 KB, application\/pdf\)$/,
+    /^Look\n\n\[Attached: a\.csv\]\n````\nx\n```\nü\n````\n\n\[Attached file: application\/pdf\]\nFile saved at: \/media\/[0-9a-f]{64}\.pdf\n\(2 KB, application\/pdf\)$/,
   );
 });

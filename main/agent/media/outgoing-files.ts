@@ -10,26 +10,16 @@ export function describeFiles(files: WireAttachment[], mediaDir: string): string
 
 function describeFile({ mimeType, fileName, content }: WireAttachment, mediaDir: string): string {
   const label = fileName || mimeType;
-  const unreadable = `[Attached file: ${label} — could not read content]`;
-  if (typeof content !== 'string') return unreadable;
+  if (typeof content !== 'string') return `[Attached file: ${label} — could not read content]`;
   const bytes = Buffer.from(content, 'base64');
   if (mimeType === 'text/csv' || mimeType === 'text/plain') {
-    const text = readText(bytes);
-    if (text === undefined) return unreadable;
+    const text = decodeText(bytes);
     const fence = fenceFor(text);
     return `[Attached: ${label}]\n${fence}\n${text}\n${fence}`;
   }
   const path = join(mediaDir, mediaFileName(bytes, mimeType));
   const size = `${Math.round(bytes.length / 1024)} KB`;
   return `[Attached file: ${label}]\nFile saved at: ${path}\n(${size}, ${mimeType})`;
-}
-
-function readText(bytes: Uint8Array): string | undefined {
-  try {
-    return decodeText(bytes);
-  } catch {
-    return undefined;
-  }
 }
 
 /** Longer than any fence in the text, which could otherwise end the block and speak for the user. */

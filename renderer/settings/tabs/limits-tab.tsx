@@ -11,6 +11,7 @@ export function LimitsTab() {
     fail(error, undefined, {
       notDone: 'Your outreach limits were not saved.',
       again: () => change(patch),
+      request: patch,
     }),
   );
   return (

@@ -31,7 +31,7 @@ export function createProjectFromMessage(
   const saysEnough = text.length >= SHORTEST_TEXT && isTaskStartMessage(text, toolCalls);
   if (!isSending && !saysEnough) return undefined;
   const isAtWork = isSending || hasTaskToolCalls(toolCalls);
-  const type = isSending ? 'campaign' : detectTaskType(text);
+  const type = detectTaskType(text) ?? (isSending ? 'campaign' : undefined);
   if (!isAtWork && !type) return undefined;
   const skill = readRunningSkill(request.content);
   return newProject(

@@ -6,12 +6,14 @@ import { useTellingMutation } from './late-answers';
 import { mountSignedIn, press, Told } from './page-fixture';
 import { useUI, useUIState } from './ui-state';
 
-type Refuse = (error: Error) => void;
-const refusals: Refuse[] = [];
+const answers: ((error?: Error) => void)[] = [];
 const send = vi.fn(
-  (_text: string) => new Promise<void>((_resolve, reject: Refuse) => refusals.push(reject)),
+  (_text: string) =>
+    new Promise<void>((resolve, reject) =>
+      answers.push((error) => (error ? reject(error) : resolve())),
+    ),
 );
-const refuse = () => act(async () => refusals.shift()!(new Error('Not now.')));
+const refuse = () => act(async () => answers.shift()!(new Error('Not now.')));
 
 function Writer({ text }: { text: string }) {
   const { mutate, error } = useTellingMutation({
@@ -79,8 +81,8 @@ test('a refusal is told where its view is left or hidden, until that shows it, a
   await press('Tell news');
   await refuse();
   await refuse();
-  const letter = '“letter” was not sent. Not now.';
-  expect(told()).toEqual([letter, '“card” was not sent. Not now.']);
+  const letter = '“letter” was not sent.';
+  expect(told()).toEqual([letter, '“card” was not sent.']);
 
   send.mockClear();
   await press(`Again: ${letter}`);
@@ -90,6 +92,9 @@ test('a refusal is told where its view is left or hidden, until that shows it, a
 
   await press('Show both');
   expect(told()).toEqual([letter]);
+  await press('Send letter');
+  await act(async () => answers.shift()!());
+  expect(told()).toEqual([]);
 });
 
 function Pair() {

@@ -54,7 +54,7 @@ export function useTellingMutation<Value = void, Answer = unknown, Before = unkn
   done,
   ...options
 }: Telling<Value, Answer, Before>) {
-  const { tell, closeNotice } = useUI();
+  const { tell, closeNotice, settle } = useUI();
   const isInSight = useIsInSight();
   const isSeen = useRef(false);
   /** What was asked for last, which is all that the view shows the end of. */
@@ -74,12 +74,13 @@ export function useTellingMutation<Value = void, Answer = unknown, Before = unkn
     refusal.current = undefined;
     mutation.mutateAsync(value, callbacks).then(
       () => {
+        settle(notDone(value));
         if (done && !isSeen.current) tell({ text: done(value), isPassing: true });
       },
       (error) => {
         const action = { label: 'Try again', run: () => mutate(value, callbacks) };
-        const text = `${notDone(value)} ${briefErrorText(error)}`;
-        const notice = { text, action, request: value };
+        const reason = briefErrorText(error);
+        const notice = { text: notDone(value), reason, action, request: value };
         if (value !== latest.current) return tell(notice);
         // Who has asked for the same from another view may have been told already.
         if (isSeen.current) return closeNotice(notice);

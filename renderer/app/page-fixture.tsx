@@ -36,7 +36,10 @@ export function typeInto(field: HTMLInputElement | HTMLTextAreaElement, text: st
 }
 
 /** Shows what the user is told in passing, as the window does. */
-export const Told = () => <output>{useUIState().notices.at(-1)?.text}</output>;
+export function Told() {
+  const { text, reason } = useUIState().notices.at(-1) ?? {};
+  return <output>{[text, reason].filter(Boolean).join(' ')}</output>;
+}
 
 export const told = () => document.querySelector('output')?.textContent;
 

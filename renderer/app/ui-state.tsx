@@ -8,6 +8,8 @@ export type SidebarItemId = string;
 /** A line about something that ended while the user was elsewhere. */
 export interface Notice {
   text: string;
+  /** Why that is so, which may differ from one try to the next. */
+  reason?: string;
   action?: { label: string; run: () => void };
   /** Nothing needs to be done about it: it goes by itself. */
   isPassing?: boolean;
@@ -145,6 +147,8 @@ function createActions(
       ]),
     closeNotice: (notice: Notice) =>
       setNotices((before) => before.filter((one) => keyOf(one) !== keyOf(notice))),
+    /** What it says is no longer true. */
+    settle: (text: string) => setNotices((before) => before.filter((one) => one.text !== text)),
     openSettings: () => set({ ...UNCOVERED, isSettingsOpen: true }),
     showActivity: (isActivityOpen: boolean) => set({ ...UNCOVERED, isActivityOpen }),
     closeSettings: () => set({ isSettingsOpen: false }),

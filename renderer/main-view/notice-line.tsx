@@ -10,7 +10,7 @@ const READ_MS = 8_000;
 export function NoticeLines() {
   const { notices } = useUIState();
   return (
-    <div className={styles.place} role="status" aria-atomic={false}>
+    <div className={styles.place} role="status" aria-live="polite" aria-atomic={false}>
       {notices.map((notice) => (
         <NoticeLine key={keyOf(notice)} notice={notice} />
       ))}
@@ -20,15 +20,15 @@ export function NoticeLines() {
 
 function NoticeLine({ notice }: { notice: Notice }) {
   const { closeNotice } = useUI();
-  const { text, action, isPassing } = notice;
+  const { text, reason, action, isPassing } = notice;
   useEffect(() => {
     if (!isPassing) return;
     const timer = setTimeout(() => closeNotice(notice), READ_MS);
     return () => clearTimeout(timer);
   }, [notice, isPassing, closeNotice]);
   return (
-    <div className={styles.notice}>
-      <span>{text}</span>
+    <div className={styles.notice} data-passing={isPassing}>
+      <span>{[text, reason].filter(Boolean).join(' ')}</span>
       {action && (
         <Button
           size="sm"

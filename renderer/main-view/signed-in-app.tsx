@@ -10,6 +10,7 @@ import { SettingsPanel } from '../settings';
 import { FirstConnection } from './first-connection';
 import { NoticeLines } from './notice-line';
 import { isPanel } from './panels/panels';
+import styles from './signed-in-app.module.css';
 import { UnifiedView } from './unified-view';
 
 interface Props {
@@ -37,8 +38,10 @@ function AppContent(props: Props) {
   const { ask } = useChat();
   return (
     <UIProvider user={props.user} send={ask} isPanel={isPanel}>
-      <Screen {...props} />
-      <NoticeLines />
+      <div className={styles.app}>
+        <Screen {...props} />
+        <NoticeLines />
+      </div>
     </UIProvider>
   );
 }

@@ -23,7 +23,7 @@ export type OutreachSettings = z.infer<typeof outreach>;
 const KEY = ['outreach-settings'];
 
 export function useOutreachSettings(
-  onFailure: (error: string, patch: Partial<OutreachSettings>) => void,
+  onAnswer: (answer: Awaited<ReturnType<typeof save>>, patch: Partial<OutreachSettings>) => void,
 ) {
   const queries = useQueryClient();
   const settings = useQuery({ queryKey: KEY, queryFn: load });
@@ -52,7 +52,7 @@ export function useOutreachSettings(
       show({ [name]: one.saved });
     }
     // What is saved on closing may fail when nobody looks here any more.
-    if (!answer.success) onFailure(answer.error, patch);
+    onAnswer(answer, patch);
   };
   return { settings, change };
 }

@@ -107,7 +107,9 @@ test('a limit that can’t be saved on closing is told of elsewhere', async () =
   await act(() => vi.advanceTimersByTimeAsync(10));
   type('Emails', '150');
   await press('Open or close');
-  expect(document.querySelector('output')?.textContent).toContain('limits were not saved');
+  expect(document.querySelector('output')?.textContent).toContain(
+    'Your daily limit for e-mails was not saved',
+  );
 });
 
 test('a limit typed while the profile is read again holds, without a warning', async () => {

@@ -1,6 +1,7 @@
 import { briefErrorText, errorText } from '../app/friendly-errors';
 import { useTellWhenGone } from '../app/late-answers';
 import { usePassing } from '../app/timers';
+import { useUI } from '../app/ui-state';
 import { Banner } from '../ui';
 
 interface Report {
@@ -16,27 +17,27 @@ interface Missed {
   notDone: string;
   /** Asks for the same once more. */
   again: () => unknown;
-  /** What that would send, where it differs each time. */
-  request?: unknown;
 }
 
 /** What came of the last thing done in a section. It goes by itself; only a failure stays. */
 export function useReport() {
   const [report = null, show] = usePassing<Report>(NOTICE_MS);
   const tellWhenGone = useTellWhenGone();
+  const { settle } = useUI();
   return {
     report,
     tell: (text: string, tone: 'success' | 'info' = 'success') => show({ tone, text }),
     fail(error: unknown, fallback?: string, missed?: Missed) {
       show({ tone: 'error', text: errorText(error, fallback) }, Number.POSITIVE_INFINITY);
       if (!missed) return;
-      const text = [missed.notDone, error ? briefErrorText(error) : ''].join(' ').trim();
       tellWhenGone({
-        text,
+        text: missed.notDone,
+        reason: error ? briefErrorText(error) : '',
         action: { label: 'Try again', run: missed.again },
-        request: missed.request,
       });
     },
+    /** What was refused before is done now. */
+    settle,
     clear: () => show(undefined),
   };
 }

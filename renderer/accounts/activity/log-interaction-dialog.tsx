@@ -47,9 +47,10 @@ export function LogInteractionDialog({ account, onClose, onLogged }: Props) {
       identifiers: main ? [{ type: main.identifier_type, value: main.identifier_value }] : [],
     };
     // The first try may have arrived and only its answer been lost: the same again is no second one.
-    const { source_record_id: lastId, ...last } = log.variables ?? {};
-    const isRepeated = JSON.stringify(last) === JSON.stringify(event);
-    const source_record_id = isRepeated ? lastId : newRecordId();
+    const last = log.variables;
+    const isRepeated =
+      JSON.stringify({ ...last, source_record_id: undefined }) === JSON.stringify(event);
+    const source_record_id = (isRepeated && last?.source_record_id) || newRecordId();
     log.mutate({ ...event, source_record_id }, { onSuccess: onClose });
   };
 

@@ -63,7 +63,10 @@ export const useRemoveIdentifier = (account: Account) =>
     },
   });
 
-type LoggedEvent = Parameters<typeof ingestEvents>[0][number];
+interface LoggedEvent extends Record<string, unknown> {
+  source_record_id: string;
+  payload: { notes?: string };
+}
 
 export const useLogEvent = (account: Account, onDone: () => void) =>
   useChange({
@@ -71,6 +74,7 @@ export const useLogEvent = (account: Account, onDone: () => void) =>
     // Its own id is new each time.
     change: ({ source_record_id, ...event }: LoggedEvent) =>
       once(`log ${JSON.stringify(event)}`, () => ingestEvents([{ ...event, source_record_id }])),
-    notDone: () => `Your interaction with ${nameOf(account)} was not logged.`,
+    notDone: ({ payload: { notes } }) =>
+      `${notes ? `“${notes}”` : 'Your interaction'} was not logged with ${nameOf(account)}.`,
     onDone,
   });

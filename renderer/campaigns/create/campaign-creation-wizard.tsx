@@ -41,6 +41,9 @@ export function CampaignCreationWizard({ connections, onComplete, onBack, onClos
   const template = matching.find(({ id }) => id === templateId) ?? matching[0];
   const content = { name, description, channel, mode, templateId: template?.id, subject, body };
   const isDetails = step === 0;
+  const refusal = creation.isError && (
+    <Banner tone="error">{errorText(creation.error, 'Failed to create campaign')}</Banner>
+  );
 
   return (
     <section ref={view} className={panel.view} tabIndex={-1} aria-label="New campaign">
@@ -56,6 +59,8 @@ export function CampaignCreationWizard({ connections, onComplete, onBack, onClos
           </IconButton>
         )}
       </PanelHeader>
+      {/* It may come when the user has gone back a step. */}
+      {isDetails && refusal && <div className={panel.content}>{refusal}</div>}
       {isDetails && (
         <DetailsStep
           {...{ name, setName, description, setDescription, connections }}
@@ -103,11 +108,7 @@ export function CampaignCreationWizard({ connections, onComplete, onBack, onClos
               )}
             </div>
             <footer className={panel.foot}>
-              {creation.isError && (
-                <Banner tone="error">
-                  {errorText(creation.error, 'Failed to create campaign')}
-                </Banner>
-              )}
+              {refusal}
               <Button
                 variant="primary"
                 disabled={!canCreate(content)}

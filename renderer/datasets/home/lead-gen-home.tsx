@@ -49,7 +49,7 @@ export function LeadGenHome({ greeting }: { greeting: string }) {
           generateEnhancedLeadTable({ ...search, criteria }),
         ),
       ),
-    notDone: ({ search_query }) => `“${search_query}” could not be made.`,
+    notDone: ({ search_query }) => `The dataset “${search_query}” could not be made.`,
     onSuccess: ({ table_id }, { search_query }) => arrival.made(table_id, search_query),
   });
   const generate = (criteria: string[]) => {

@@ -148,7 +148,7 @@ function Row<One extends Account>({ account, onLeave, work, ...props }: RowProps
 /** What is being done with one of the accounts, and what came of it. */
 export function useAccountWork(queryKey: readonly string[]) {
   const queries = useQueryClient();
-  const { report, tell, fail, clear } = useReport();
+  const { report, tell, fail, settle, clear } = useReport();
   const [busy, setBusy] = useState<{ id: string; what: 'extra' | 'disconnect' } | null>(null);
 
   /** `work` answers what to tell once it is done. */
@@ -163,6 +163,7 @@ export function useAccountWork(queryKey: readonly string[]) {
     clear();
     try {
       tell(await work());
+      settle(notDone);
     } catch (error) {
       const again = () => run(account, what, work, failure, notDone);
       fail(error, failure, { notDone, again });

@@ -26,7 +26,7 @@ export function WhatsAppSection() {
     refetchInterval: ({ state }) => (state.status === 'error' ? RETRY_MS : POLL_MS),
   });
   const { phase, login } = useLogin();
-  const { report, fail, clear } = useReport();
+  const { report, fail, settle, clear } = useReport();
   const [isLeaving, setIsLeaving] = useState(false);
 
   const connect = () => {
@@ -37,12 +37,11 @@ export function WhatsAppSection() {
     setIsLeaving(false);
     clear();
     const answer = await window.api.whatsapp.disconnect().catch(() => null);
-    if (answer?.success) await status.refetch();
-    else
-      fail(answer?.error, 'Failed to disconnect WhatsApp', {
-        notDone: 'WhatsApp is still connected.',
-        again: disconnect,
-      });
+    const notDone = 'WhatsApp is still connected.';
+    if (!answer?.success)
+      return fail(answer?.error, 'Failed to disconnect WhatsApp', { notDone, again: disconnect });
+    settle(notDone);
+    await status.refetch();
   };
 
   return (

@@ -12,21 +12,23 @@ export function OwnKeySection() {
   /** Switched on to enter a key, while there is none yet. */
   const [isEntering, setIsEntering] = useState(false);
   const [isSaving, setIsSaving] = useState(false);
-  const { report, tell, fail, clear } = useReport();
+  const { report, tell, fail, settle, clear } = useReport();
 
   /** Each change starts the agent anew, so there is one at a time. */
   const save = async (change: { enabled: boolean; apiKey?: string }) => {
     setIsSaving(true);
     clear();
     const answer = await window.api.byok.setConfig(change).catch(() => null);
-    if (!answer?.success)
+    const notDone = change.apiKey
+      ? 'Your API key was not saved.'
+      : `Your own API key is still ${change.enabled ? 'off' : 'in use'}.`;
+    if (answer?.success) settle(notDone);
+    else
       fail(answer?.error, 'The change could not be saved. Please try again.', {
-        notDone: change.apiKey
-          ? 'Your API key was not saved.'
-          : `Your own API key is still ${change.enabled ? 'off' : 'in use'}.`,
+        notDone,
         again: () => save(change),
       });
-    else if (change.apiKey) tell('Key saved. Your next message uses it.');
+    if (answer?.success && change.apiKey) tell('Key saved. Your next message uses it.');
     await config.refetch();
     setIsSaving(false);
     return answer?.success === true;

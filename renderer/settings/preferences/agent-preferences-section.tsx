@@ -98,10 +98,12 @@ function PreferencesForm({ saved, ...draft }: PreferencesDraft & { saved: AgentP
   );
 }
 
+const NOT_SAVED = 'What you told the agent about yourself was not saved.';
+
 function usePreferencesForm(saved: AgentPreferences, { typed, setTyped }: PreferencesDraft) {
   const queries = useQueryClient();
   const [isSaving, setIsSaving] = useState(false);
-  const { report, tell, fail, clear } = useReport();
+  const { report, tell, fail, settle, clear } = useReport();
   const changed = Object.fromEntries(
     Object.entries(typed).filter(([name, text]) => text !== saved[name as keyof AgentPreferences]),
   );
@@ -114,12 +116,10 @@ function usePreferencesForm(saved: AgentPreferences, { typed, setTyped }: Prefer
       queries.setQueryData<AgentPreferences>(KEY, (now) => now && { ...now, ...changed });
       // An empty conversation greets by them.
       void queries.invalidateQueries({ queryKey: ['persona'] });
+      settle(NOT_SAVED);
       tell('Preferences saved. Your agent is up to date.');
     } catch (error) {
-      fail(error, 'An unexpected error occurred.', {
-        notDone: 'What you told the agent about yourself was not saved.',
-        again: save,
-      });
+      fail(error, 'An unexpected error occurred.', { notDone: NOT_SAVED, again: save });
     }
     setIsSaving(false);
   };

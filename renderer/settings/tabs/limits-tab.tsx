@@ -6,14 +6,13 @@ import { SettingSwitch } from '../setting-switch';
 import { ReportBanner, useReport } from '../use-report';
 
 export function LimitsTab() {
-  const { report, fail, clear } = useReport();
-  const { settings, change } = useOutreachSettings((error, patch) =>
-    fail(error, undefined, {
-      notDone: 'Your outreach limits were not saved.',
-      again: () => change(patch),
-      request: patch,
-    }),
-  );
+  const { report, fail, settle, clear } = useReport();
+  const { settings, change } = useOutreachSettings((answer, patch) => {
+    // They change one at a time.
+    const notDone = `${NAMES[Object.keys(patch)[0]!]} was not saved.`;
+    if (answer.success) settle(notDone);
+    else fail(answer.error, undefined, { notDone, again: () => change(patch) });
+  });
   return (
     <QueryView query={settings}>
       {(current) => (
@@ -104,6 +103,14 @@ function Limits({ current, onChange, report }: Props) {
     </>
   );
 }
+
+const NAMES: Record<string, string> = {
+  linkedinDailyLimit: 'Your daily limit for LinkedIn',
+  emailDailyLimit: 'Your daily limit for e-mails',
+  workingHoursOnly: 'The switch for working hours',
+  workingHoursStart: 'The start of your working hours',
+  workingHoursEnd: 'The end of your working hours',
+} satisfies Record<keyof OutreachSettings, string>;
 
 const LARGEST = 100_000;
 

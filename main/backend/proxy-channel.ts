@@ -1,4 +1,5 @@
 import type { ProxyResult } from '../../bridge/backend';
+import { once } from '../../bridge/shared/once';
 import { handle } from '../shell/channels';
 import { outcomeOf } from '../shell/outcome';
 import { getAuthService } from '../sign-in/auth-service';
@@ -34,12 +35,8 @@ export async function proxyApiRequest(
   if (method.toUpperCase() !== 'POST' || COUNTS_ANEW.test(path)) return ask();
   // Whoever has left a view and asks again there, or after a reload, means the same thing once.
   const what = JSON.stringify([getAuthService()?.getUserId(), path, body]);
-  const answer = unanswered.get(what) ?? ask().finally(() => unanswered.delete(what));
-  unanswered.set(what, answer);
-  return answer;
+  return once(what, ask);
 }
-
-const unanswered = new Map<string, Promise<ProxyResult>>();
 
 /**
  * These count anew each time: a "Pause" behind a "Resume", a look for what is new behind a new event.

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import * as authService from '../sign-in/auth-service';
 import { createApiClient, TindralApiClient } from './api-client';
 import { proxyApiRequest } from './proxy-channel';
@@ -56,6 +56,8 @@ test('the page reaches nothing else, whatever it asks for', async () => {
 });
 
 test('what is asked again before its answer is done once for each user, a change of mind apart', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   createApiClient('http://backend.example');
   const answers: ((data: never) => void)[] = [];
   const request = vi
@@ -86,6 +88,9 @@ test('what is asked again before its answer is done once for each user, a change
   expect(await Promise.all([first, second])).toEqual(
     Array(2).fill({ success: true, data: 'made' }),
   );
+  expect(await sent('POST', '/campaigns/', body)).toBe(1);
+  expect(await sent('POST', '/campaigns/', body)).toBe(0);
+  vi.advanceTimersByTime(60_000);
   expect(await sent('POST', '/campaigns/', body)).toBe(1);
 });
 

@@ -4,17 +4,6 @@ import { briefErrorText } from './friendly-errors';
 import { useIsInSight } from './in-sight';
 import { type Notice, useUI } from './ui-state';
 
-const underWay = new Map<string, Promise<unknown>>();
-
-/** Does something once: who asks for it again before it is done waits for the same answer. */
-export function once<Answer>(what: string, work: () => Promise<Answer>): Promise<Answer> {
-  const running = underWay.get(what) as Promise<Answer> | undefined;
-  if (running) return running;
-  const started = work().finally(() => underWay.delete(what));
-  underWay.set(what, started);
-  return started;
-}
-
 /** Whether the component is still on the page, for what happens later. */
 export function useIsHere() {
   const isHere = useRef(true);

@@ -1,4 +1,5 @@
-import { once, useTellingMutation } from '../../app/late-answers';
+import { once } from '../../../bridge/shared/once';
+import { useTellingMutation } from '../../app/late-answers';
 import { addIdentifier, ingestEvents, removeIdentifier, updateEntity } from '../../app/rest';
 import { useRefreshAccounts } from './queries';
 import type { Account } from './records';

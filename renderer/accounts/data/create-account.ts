@@ -1,4 +1,4 @@
-import { once } from '../../app/late-answers';
+import { once } from '../../../bridge/shared/once';
 import { addIdentifier, createEntity, ingestEvents, resolveEntity } from '../../app/rest';
 import { readAccount, readResolved } from './records';
 

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { messageOf } from '../../../bridge/shared/message-of';
-import { once, useTellingMutation } from '../../app/late-answers';
+import { once } from '../../../bridge/shared/once';
+import { useTellingMutation } from '../../app/late-answers';
 import {
   createCampaign,
   createEmailTemplate,

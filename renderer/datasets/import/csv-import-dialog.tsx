@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import type { CsvPick, CsvUploadParams, DatasetType } from '../../../bridge/datasets';
+import { once } from '../../../bridge/shared/once';
 import { briefErrorText } from '../../app/friendly-errors';
-import { once, useTellingMutation } from '../../app/late-answers';
+import { useTellingMutation } from '../../app/late-answers';
 import { generateEnhancedLeadTable } from '../../app/rest';
 import { counted } from '../../app/words';
 import { Banner, Button, Dialog, ScrollTable, Select, TextField } from '../../ui';

@@ -16,7 +16,7 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
   if (earlier) return scriptedAnswer({ ...request, messages: earlier }, forRouter, origin);
   const last = messages.at(-1)!;
   const told = newWords(textOf(last.content));
-  const words = told.startsWith('[SYSTEM] Resume') ? resumedWords(messages) : told;
+  const words = told.startsWith('[SYSTEM] Resume') ? resumedWords(messages, told) : told;
   const isNew = !messages.some(({ content }) => textOf(content).includes(NO_MODEL));
   const say = (text: string): Block[] => [
     { type: 'text', text: isNew ? `> ${NO_MODEL}\n\n${text}` : text },
@@ -83,11 +83,13 @@ function agreedWords(words: string, messages: ModelMessage[]): string | undefine
 }
 
 /** What the work that goes on was asked for. In the browser it need not last or fail once more. */
-function resumedWords(messages: ModelMessage[]): string {
-  const asked = messages
+function resumedWords(messages: ModelMessage[], told: string): string {
+  const quoted = /with these words: "(.+)"\./s.exec(told)?.[1];
+  const latest = messages
     .filter(({ role }) => role === 'user')
     .map(({ content }) => newWords(textOf(content)))
     .findLast((text) => text && !text.startsWith('[SYSTEM]'));
+  const asked = quoted ?? latest;
   return !asked || /\bbrowser\b/i.test(asked) ? 'Open your browser' : asked;
 }
 

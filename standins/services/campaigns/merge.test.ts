@@ -26,6 +26,7 @@ test.each<[Record<string, string>, Record<string, string>, string]>([
   [{ Name: 'Ms Weber' }, BOTH, '|Weber'],
   [{ Name: 'Weber, Dr. Anna' }, BOTH, 'Anna|Weber'],
   [{ Name: 'Anna Weber, PhD' }, BOTH, 'Anna|Weber'],
+  [{ Name: 'Anna Weber, CFO' }, BOTH, 'Anna|Weber'],
   [{ Name: 'van der Berg' }, BOTH, '|van der Berg'],
   [{ Name: 'De la Cruz' }, BOTH, '|De la Cruz'],
   [{ Name: 'J. R. Smith Jr.' }, BOTH, 'J.|R. Smith'],

@@ -81,10 +81,12 @@ const ONLY_LAST = /^(?:\p{Ll}|(?:Van|Von|De)\s\p{Ll}).*\p{Lu}/u;
 /** A whole name's parts. One word alone is a first name, unless a title stands before it. */
 export function partsOf(whole = ''): { first: string; last: string } {
   const name = whole.trim().replace(DEGREES, '');
-  const [last = '', behind] = name.split(/\s*,\s*/);
-  if (behind) return { first: partsOf(behind.replace(TITLES, '')).first, last };
-  const plain = last.replace(TITLES, '');
+  const [before = '', behind] = name.split(/\s*,\s*/);
+  const plain = before.replace(TITLES, '');
+  // "Weber, Anna", but not "Anna Weber, CFO"
+  if (behind && (!/\s/.test(plain) || ONLY_LAST.test(plain)))
+    return { first: partsOf(behind.replace(TITLES, '')).first, last: plain };
   const [first = '', ...others] = plain.split(/\s+/);
-  const isLast = ONLY_LAST.test(plain) || (plain !== last && others.length === 0);
+  const isLast = ONLY_LAST.test(plain) || (plain !== before && others.length === 0);
   return isLast ? { first: '', last: plain } : { first, last: others.join(' ') };
 }

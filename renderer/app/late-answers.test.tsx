@@ -4,24 +4,25 @@ import { expect, test, vi } from 'vitest';
 import { Kept } from './in-sight';
 import { useTellingMutation } from './late-answers';
 import { mountSignedIn, press } from './page-fixture';
-import { useUI, useUIState } from './ui-state';
+import { keyOf, useUI, useUIState } from './ui-state';
 
-type Refuse = (error: Error) => void;
-const refusals: Refuse[] = [];
+const asked: { resolve: () => void; reject: (error: Error) => void }[] = [];
 const send = vi.fn(
-  (_text: string) => new Promise<void>((_resolve, reject: Refuse) => refusals.push(reject)),
+  (_text: string) => new Promise<void>((resolve, reject) => void asked.push({ resolve, reject })),
 );
-const refuse = () => act(async () => refusals.shift()!(new Error('Not now.')));
+const refuse = () => act(async () => asked.shift()!.reject(new Error('Not now.')));
+const accept = () => act(async () => asked.shift()!.resolve());
 
 function Writer({ text }: { text: string }) {
+  const [isSent, setIsSent] = useState(false);
   const { mutate, error } = useTellingMutation({
     mutationFn: send,
-    notDone: (text) => `“${text}” was not sent.`,
+    notDone: () => 'It was not sent.',
   });
   return (
     <>
-      <button type="button" onClick={() => mutate(text)}>
-        Send {text}
+      <button type="button" onClick={() => mutate(text, { onSuccess: () => setIsSent(true) })}>
+        {isSent ? 'Sent' : 'Send'} {text}
       </button>
       {error && <p>{error.message}</p>}
     </>
@@ -44,11 +45,16 @@ function Page() {
       </button>
       {place === 'both' && <Writer text="letter" />}
       <Kept hidden={place === 'none'}>
-        <Writer text="card" />
+        <Kept>
+          <Writer text="card" />
+        </Kept>
+      </Kept>
+      <Kept inert={place === 'none'}>
+        <Writer text="note" />
       </Kept>
       {notices.map((notice) => (
-        <output key={notice.text}>
-          {notice.text}
+        <output key={keyOf(notice)}>
+          {`${notice.request}: ${notice.text}`}
           <button
             type="button"
             onClick={() => {
@@ -56,7 +62,7 @@ function Page() {
               notice.action?.run();
             }}
           >
-            Again: {notice.text}
+            Again: {String(notice.request)}
           </button>
         </output>
       ))}
@@ -73,21 +79,24 @@ test('a refusal is told where its view is left or hidden, until that shows it, a
   await refuse();
   expect([told(), document.querySelector('p')?.textContent]).toEqual([[], 'Not now.']);
 
-  await press('Send letter');
-  await press('Send card');
+  for (const text of ['letter', 'card', 'note']) await press(`Send ${text}`);
   await press('Show none');
   await press('Tell news');
-  await refuse();
-  await refuse();
-  const letter = '“letter” was not sent. Not now.';
-  expect(told()).toEqual([letter, '“card” was not sent. Not now.']);
+  for (const _ of [...asked]) await refuse();
+  const [letter, card, note] = ['letter', 'card', 'note'].map(
+    (text) => `${text}: It was not sent. Not now.`,
+  );
+  expect(told()).toEqual([letter, card, note]);
 
   send.mockClear();
-  await press(`Again: ${letter}`);
-  expect(send.mock.calls.map(([text]) => text)).toEqual(['letter']);
+  await press('Again: letter');
+  await press('Again: card');
+  expect(send.mock.calls.map(([text]) => text)).toEqual(['letter', 'card']);
   await refuse();
-  expect(told()).toContain(letter);
+  await accept();
+  expect(told()).toEqual([note, letter]);
 
   await press('Show both');
   expect(told()).toEqual([letter]);
+  await press('Sent card');
 });

@@ -253,7 +253,7 @@ test('nothing is written over what could not be read after a crash, and the user
   expect(onSaveFailed).toHaveBeenCalled();
 });
 
-test('what one user has is there for no other', async () => {
+test('what one user has is there for no other, and what they delete for nobody', async () => {
   const [storage, archive] = [new FakeStorage(), new FakeArchive()];
   const ada = new ConversationStorage(storage, archive, 'ada');
   ada.saveMessages('1', talk(2));
@@ -264,6 +264,9 @@ test('what one user has is there for no other', async () => {
     [],
     [],
   ]);
+  ada.saveAdditions('1', talk(1));
+  ada.deleteMessages('1');
+  expect(ada.loadAdditions('1')).toEqual([]);
 });
 
 test.each([
@@ -335,6 +338,17 @@ test.each(['{"half', '{}', 'null', '[null, 5, {}]'])('damaged records %s count a
   const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
   expect(store.loadConversations()).toEqual([]);
   expect(store.loadMessages('1')).toEqual([]);
+});
+
+test('only what was there at the start was cut off by the end of the application', () => {
+  const storage = new FakeStorage();
+  const project = { id: 'p', conversationId: '1', status: 'running' };
+  storage.setItem('tindral_projects_v8_ada', JSON.stringify([project]));
+  const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
+  store.loadProjects();
+  const reply: ChatMessage = { ...say(0), type: 'agent', status: 'result' };
+  store.saveMessages('1', [reply]);
+  expect(store.loadMessages('1')).toEqual([reply]);
 });
 
 test('a stored message keeps its cards, but none that could not be drawn', () => {

@@ -81,8 +81,9 @@ test('what the model API would refuse is left out: old images that are too much,
   const source = { type: 'base64', media_type: 'image/png', data: 'x'.repeat(7_000_000) } as const;
   const picture: MessageParam = { role: 'user', content: [{ type: 'image', source }] };
   const result = { type: 'tool_result', tool_use_id: 'a', content: '' } as const;
-  const messages = [assistant('Nice'), picture, { role: 'user', content: [result] } as const];
-  const [old, , latest, answer] = historyWith(picture, ...messages).load('main');
+  const answered: MessageParam = { role: 'user', content: [result] };
+  const history = historyWith(picture, assistant('Nice'), picture, answered);
+  const [old, , latest, answer] = history.load('main');
   expect([old?.content, answer?.content]).toEqual([
     [{ type: 'text', text: '[An image that was sent earlier]' }],
     [{ ...result, content: [] }],

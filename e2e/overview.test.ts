@@ -96,4 +96,6 @@ test('the menu of conversations opens what was typed', async () => {
   await user.page.getByRole('combobox', { name: 'Search tasks' }).fill('open your browser');
   await user.page.keyboard.press('Enter');
   await sent().getByText('Open your browser').waitFor();
+  // Stopped in the activity view, the agent itself has stopped.
+  await replies().getByText('Stopped before it was finished').waitFor();
 });

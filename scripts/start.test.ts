@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import {
+  appendFileSync,
   chmodSync,
   chownSync,
   copyFileSync,
@@ -62,6 +63,10 @@ test('packages that npm did not install, whatever it says, are installed by the 
   expect(start('exit 0')).toBe(1);
   expect(start('touch node_modules/.package-lock.json')).toBe(0);
   expect(start('exit 1')).toBe(0);
+  // An update brings other packages.
+  appendFileSync(join(folder, 'package-lock.json'), '\n');
+  expect(start('exit 1')).toBe(1);
+  expect(start('exit 0')).toBe(0);
   rmSync(join(folder, 'node_modules/.package-lock.json'));
   expect(start('exit 1')).toBe(1);
 });

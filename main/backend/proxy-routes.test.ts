@@ -74,9 +74,11 @@ test('what is asked again before its answer is done once for each user, a change
   const first = proxyApiRequest('POST', '/campaigns/', body);
   const second = proxyApiRequest('post', '/campaigns/', { ...body });
   expect(await sent('POST', '/campaigns/', { name: 'Autumn' })).toBe(1);
+  expect(await sent('POST', '/email-templates/', body)).toBe(1);
   for (const [method, path] of [
     ['PATCH', '/campaigns/c'],
     ['POST', '/campaigns/c/pause'],
+    ['POST', '/campaigns/c/resume'],
     ['POST', '/gmail/set-primary-email?gmail_token_id=1'],
   ] as const) {
     expect([await sent(method, path), await sent(method, path)]).toEqual([1, 1]);

@@ -454,15 +454,35 @@ test('a run counts though the agent tells of it under another id', async () => {
   await connect();
   const { id } = service.createRoutineFromSkill(briefing)!;
   const jobName = 'Tindral Routine: Morning Briefing';
+  // One that is over and one by hand say nothing of those after them.
+  const other = service.createRoutine({ name: 'A', prompt: 'x', schedule: { type: 'daily' } });
+  client.emit('cron-fired', { jobName: 'A', runId: 'over' });
+  client.emit('message', { type: 'result', content: 'Done', runId: 'over' });
+  await runs.runRoutine(other.id);
   client.emit('cron-fired', { jobName, runId: 'of-the-job' });
   client.emit('message', { type: 'result', content: 'Three new leads', runId: 'of-the-agent' });
   runs.endAll();
-  expect(notify).not.toHaveBeenCalled();
+  expect(notify).toHaveBeenCalledOnce();
   expect(store.get(id)).toMatchObject({ runCount: 1, lastRun: expect.any(Date) });
 
   // What the next report tells is a run of its own.
   client.emit('heartbeat-skipped', { preview: 'None today', jobName });
   expect(store.get(id)?.runCount).toBe(2);
+});
+
+test('the next user hears nothing of the runs of the one before', async () => {
+  const { gateway } = await startGateway();
+  const { connect, client, service, runs, notify } = await launch(gateway);
+  await connect();
+  service.createRoutineFromSkill(briefing);
+  const jobName = 'Tindral Routine: Morning Briefing';
+  for (const runId of ['over', 'running']) client.emit('cron-fired', { jobName, runId });
+  client.emit('message', { type: 'result', content: 'Done', runId: 'over' });
+  notify.mockClear();
+  runs.forget();
+  client.emit('message', { type: 'result', content: 'Three new leads', runId: 'running' });
+  expect(runs.getRunHistory()).toEqual([]);
+  expect(notify).not.toHaveBeenCalled();
 });
 
 test('the gateway learns at once that a routine was moved or switched off', async () => {

@@ -3,27 +3,26 @@ import { act, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { Kept } from './in-sight';
 import { useTellingMutation } from './late-answers';
-import { mountSignedIn, press, Told } from './page-fixture';
-import { useUI, useUIState } from './ui-state';
+import { mountSignedIn, press } from './page-fixture';
+import { keyOf, useUI, useUIState } from './ui-state';
 
-const answers: ((error?: Error) => void)[] = [];
+const asked: { resolve: () => void; reject: (error: Error) => void }[] = [];
 const send = vi.fn(
-  (_text: string) =>
-    new Promise<void>((resolve, reject) =>
-      answers.push((error) => (error ? reject(error) : resolve())),
-    ),
+  (_text: string) => new Promise<void>((resolve, reject) => void asked.push({ resolve, reject })),
 );
-const refuse = () => act(async () => answers.shift()!(new Error('Not now.')));
+const refuse = () => act(async () => asked.shift()!.reject(new Error('Not now.')));
+const accept = () => act(async () => asked.shift()!.resolve());
 
 function Writer({ text }: { text: string }) {
+  const [isSent, setIsSent] = useState(false);
   const { mutate, error } = useTellingMutation({
     mutationFn: send,
     notDone: (text) => `“${text}” was not sent.`,
   });
   return (
     <>
-      <button type="button" onClick={() => mutate(text)}>
-        Send {text}
+      <button type="button" onClick={() => mutate(text, { onSuccess: () => setIsSent(true) })}>
+        {isSent ? 'Sent' : 'Send'} {text}
       </button>
       {error && <p>{error.message}</p>}
     </>
@@ -31,8 +30,7 @@ function Writer({ text }: { text: string }) {
 }
 
 function Page() {
-  const { notices } = useUIState();
-  const { tell, closeNotice } = useUI();
+  const { tell } = useUI();
   const [place, setPlace] = useState('both');
   return (
     <>
@@ -46,24 +44,35 @@ function Page() {
       </button>
       {place === 'both' && <Writer text="letter" />}
       <Kept hidden={place === 'none'}>
-        <Writer text="card" />
+        <Kept>
+          <Writer text="card" />
+        </Kept>
       </Kept>
-      {notices.map((notice) => (
-        <output key={notice.text}>
-          {notice.text}
-          <button
-            type="button"
-            onClick={() => {
-              closeNotice(notice);
-              notice.action?.run();
-            }}
-          >
-            Again: {notice.text}
-          </button>
-        </output>
-      ))}
+      <Kept inert={place === 'none'}>
+        <Writer text="note" />
+      </Kept>
+      <Notices />
     </>
   );
+}
+
+function Notices() {
+  const { notices } = useUIState();
+  const { closeNotice } = useUI();
+  return notices.map((notice) => (
+    <output key={keyOf(notice)}>
+      {`${notice.request}: ${notice.text}`}
+      <button
+        type="button"
+        onClick={() => {
+          closeNotice(notice);
+          notice.action?.run();
+        }}
+      >
+        Again: {String(notice.request)}
+      </button>
+    </output>
+  ));
 }
 
 const told = () =>
@@ -75,49 +84,52 @@ test('a refusal is told where its view is left or hidden, until that shows it, a
   await refuse();
   expect([told(), document.querySelector('p')?.textContent]).toEqual([[], 'Not now.']);
 
-  await press('Send letter');
-  await press('Send card');
+  for (const text of ['letter', 'card', 'note']) await press(`Send ${text}`);
   await press('Show none');
   await press('Tell news');
-  await refuse();
-  await refuse();
-  const letter = '“letter” was not sent.';
-  expect(told()).toEqual([letter, '“card” was not sent.']);
+  for (const _ of [...asked]) await refuse();
+  const [letter, card, note] = ['letter', 'card', 'note'].map(
+    (text) => `${text}: “${text}” was not sent.`,
+  );
+  expect(told()).toEqual([letter, card, note]);
 
   send.mockClear();
-  await press(`Again: ${letter}`);
-  expect(send.mock.calls.map(([text]) => text)).toEqual(['letter']);
+  await press('Again: letter');
+  await press('Again: card');
+  expect(send.mock.calls.map(([text]) => text)).toEqual(['letter', 'card']);
   await refuse();
-  expect(told()).toContain(letter);
+  await accept();
+  expect(told()).toEqual([note, letter]);
 
   await press('Show both');
   expect(told()).toEqual([letter]);
+  await press('Sent card');
   await press('Send letter');
-  await act(async () => answers.shift()!());
+  await accept();
+  await accept();
   expect(told()).toEqual([]);
 });
 
-function Pair() {
+function Basket() {
   const { mutate } = useTellingMutation({
     mutationFn: send,
-    notDone: (text) => `“${text}” was not sent.`,
+    notDone: () => 'It was not sent.',
   });
   return (
-    <button type="button" onClick={() => ['letter', 'card'].map((text) => mutate(text))}>
-      Send both
+    <button type="button" onClick={() => ['letter', 'card', 'note'].map((text) => mutate(text))}>
+      Send all
     </button>
   );
 }
 
-test('a view that was asked for two things shows the end of the last, so a notice tells of the first', async () => {
+test('a view shows only the end of what it was asked for last, so notices tell of the others, each with its text', async () => {
   mountSignedIn(
     <>
-      <Pair />
-      <Told />
+      <Basket />
+      <Notices />
     </>,
   );
-  await press('Send both');
-  await refuse();
-  await refuse();
-  expect(told()).toEqual(['“letter” was not sent. Not now.']);
+  await press('Send all');
+  for (const _ of [...asked]) await refuse();
+  expect(told()).toEqual(['letter: It was not sent.', 'card: It was not sent.']);
 });

@@ -74,6 +74,8 @@ test('an account is added once, found again and keeps what happened', async () =
     existed_already: true,
   });
   expect((await run(accounts, 'create', '--name', 'ada moreau')).result).toMatchObject({ id });
+  const namesake = await run(accounts, 'create', '--name', 'Ada');
+  expect(namesake.result).toMatchObject({ name: 'Ada', existed_already: false });
   const bea = ['--name', 'Bea Ruiz', '--email', 'bea@example.com', '--phone', '+15550123'];
   expect((await run(accounts, 'create', ...bea)).result).toMatchObject({
     not_added: [expect.stringContaining('belongs to Ada Moreau')],
@@ -171,6 +173,7 @@ test('single people are taken into a campaign, with all that its message says of
 test.each<[name: string, fields: string, metadata?: object]>([
   ['Ada Moreau', '', { first_name: 'Ada', last_name: 'Moreau' }],
   ['Jan van der Berg', '', { first_name: 'Jan', last_name: 'van der Berg' }],
+  ['Ada Moreau', 'first_name=Addie', { first_name: 'Addie', last_name: 'Moreau' }],
   ['Dr. Weber', 'first_name=Anna; last_name=Weber', { first_name: 'Anna', last_name: 'Weber' }],
   ['Ms Weber', ''],
   ['van der Berg', ''],
@@ -219,11 +222,13 @@ test.each([
   const [email_body, status, people, said, changes] = given;
   const changed: string[] = [];
   const campaign = { channel: 'email', status, email_subject: 'Hi', email_body };
-  const waiting = Array(150).fill({ status: 'enrolled', email: 'ada@example.com' });
+  const email = 'ada@example.com';
+  const all = [...Array(150).fill({ status: 'enrolled', email }), { status: 'contacted', email }];
   const backend = await answering(({ method, url = '' }, response) => {
     if (method !== 'GET') changed.push(url);
     const page = new URL(url, 'http://x').searchParams;
     const from = Number(page.get('offset'));
+    const waiting = all.filter((one) => [one.status, null].includes(page.get('status')));
     const recipients = waiting.slice(from, from + Number(page.get('limit')));
     response.end(JSON.stringify({ ...campaign, recipients, total: waiting.length }));
   });
@@ -546,7 +551,13 @@ test('LinkedIn messages go out with a receipt, and tell how far a round of them 
   expect(invited).toMatchObject({ result: { invitation_id: expect.any(String) } });
   const long = ['--message', 'x'.repeat(301)];
   await expect(run(linkedIn, 'send-connection', ...to.slice(0, 2), ...long)).rejects.toThrow('300');
-  const wrong = run(linkedIn, 'send-message', '--url', 'https://evil.example/in/x', ...to.slice(2));
+  const wrong = run(
+    linkedIn,
+    'send-message',
+    '--url',
+    'https://evil.example/linkedin.com/in/x',
+    ...to.slice(2),
+  );
   await expect(wrong).rejects.toThrow('address of a LinkedIn profile');
   for (const [message, why] of [
     ['Hi {{first_name}}', 'without merge fields'],

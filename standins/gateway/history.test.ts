@@ -1,3 +1,5 @@
+import { appendFileSync, readdirSync, statSync } from 'node:fs';
+import { join } from 'node:path';
 import type { MessageParam } from '@anthropic-ai/sdk/resources/messages';
 import { expect, test } from 'vitest';
 import { newFolder } from '../../bridge/shared/folder-fixture';
@@ -71,4 +73,31 @@ test('a conversation whose words alone are too long says that its beginning is m
     assistant('Two'),
     user('Go'),
   ]);
+  const longest = user('x'.repeat(400_000));
+  expect(historyWith(longest).load('main')).toEqual([longest]);
+});
+
+test('what the model API would refuse is left out: old images that are too much, and empty texts', () => {
+  const source = { type: 'base64', media_type: 'image/png', data: 'x'.repeat(7_000_000) } as const;
+  const picture: MessageParam = { role: 'user', content: [{ type: 'image', source }] };
+  const result = { type: 'tool_result', tool_use_id: 'a', content: '' } as const;
+  const answered: MessageParam = { role: 'user', content: [result] };
+  const history = historyWith(picture, assistant('Nice'), picture, answered);
+  const [old, , latest, answer] = history.load('main');
+  expect([old?.content, answer?.content]).toEqual([
+    [{ type: 'text', text: '[An image that was sent earlier]' }],
+    [{ ...result, content: [] }],
+  ]);
+  expect(latest).toEqual(picture);
+});
+
+test('a conversation is in a file for its user alone, and is read though a crash cut it short', () => {
+  const folder = newFolder('history');
+  const history = new History(join(folder, 'sessions'));
+  history.append('../main', user('Hi'));
+  const [file = ''] = readdirSync(join(folder, 'sessions'));
+  const path = join(folder, 'sessions', file);
+  expect(statSync(path).mode & 0o777).toBe(0o600);
+  appendFileSync(path, '{"role":"us');
+  expect(history.load('../main')).toEqual([user('Hi')]);
 });

@@ -207,6 +207,7 @@ test('nothing outside the recordings is read or deleted, nor written without a r
   const inside = join(folder, 'recordings', A, 'x.webm');
   for (const path of [
     join(folder, 'you.wav'),
+    join(folder, 'elsewhere', A, 'you.wav'),
     join(folder, 'recordings', 'x.webm'),
     `${inside}/../../../you.wav`,
   ]) {

@@ -30,11 +30,12 @@ async function show(status: string, asked: string[] = [], content: object = { em
   });
   const ada = person('ada', 'Ada', 'enrolled');
   const ben = person('ben', 'Ben', 'failed');
+  const cleo = person('cleo', 'Cleo', 'completed');
   const waiting = Array.from({ length: 60 }, (_, n) => ({ ...ada, id: `${n}` }));
   const answers: Record<string, object> = {
     '/campaigns/c': { id: 'c', name: 'Autumn', channel: 'email', status, ...content },
     '/campaigns/c/stats': { recipient_status: { enrolled: 1 } },
-    '/campaigns/c/recipients': { recipients: [ada, ben], total: 61 },
+    '/campaigns/c/recipients': { recipients: [ada, ben, cleo], total: 61 },
   };
   const apiProxy = async (method: string, path: string) => {
     asked.push(path);
@@ -79,6 +80,7 @@ test.each([
   ['paused', 'Activate', 'POST /campaigns/c/resume'],
   ['active', 'Pause', 'POST /campaigns/c/pause'],
   ['active', 'Retry Ben', 'POST /campaigns/c/recipients/ben/retry'],
+  ['active', 'Re-enroll Cleo', 'POST /campaigns/c/recipients/cleo/re-enroll'],
   ['active', 'Remove Ada', 'DELETE /campaigns/c/recipients/ada'],
 ])(
   'in a campaign that is %s, "%s" does that alone, however often it is clicked',

@@ -23,7 +23,7 @@ test('a wish that is sent again before its answer is one dataset, though each pr
   let previews = 0;
   const answers: ((answer: { success: true; data: object }) => void)[] = [];
   const apiProxy = vi.fn(async (_method: string, path: string) => {
-    const search = { criteria: [`Bakeries, reading ${++previews}`] };
+    const search = { criteria: [{ description: `Bakeries, reading ${++previews}` }] };
     if (!path.includes('generate')) return { success: true as const, data: { search } };
     return new Promise<{ success: true; data: object }>((resolve) => answers.push(resolve));
   });

@@ -12,6 +12,11 @@ test.each<[Record<string, string>, Record<string, string>, string]>([
   [{ Kontakt: 'van der Berg' }, { last_name: 'Kontakt' }, '|van der Berg'],
   [{ Nachname: 'Byron', Vorname: '' }, { first_name: 'Vorname', last_name: 'Nachname' }, '|Byron'],
   [{ Vorname: 'Ada', Name: 'van der Berg' }, { last_name: 'Name' }, 'Ada|van der Berg'],
+  [
+    { Vorname: 'Ana', Apellidos: 'García Márquez' },
+    { first_name: 'Vorname', last_name: 'Apellidos' },
+    'Ana|García Márquez',
+  ],
   [{ Vorname: 'Jan', Name: 'Jan Janssen' }, { last_name: 'Name' }, 'Jan|Janssen'],
   [{ Name: 'Ada van der Berg' }, { last_name: 'Name' }, 'Ada|van der Berg'],
   [

@@ -152,6 +152,11 @@ test.each<[string, ChatMessage[], string[]]>([
     [start, user('Find leads'), ...chat],
     ['User: Start the campaign', '!', 'User: Find leads', '!', ...hello],
   ],
+  [
+    'before a word to stop came',
+    [start, user('Stop'), agent('Nothing runs.', { isRouterReply: true })],
+    ['User: Start the campaign', '!', 'User: Stop', 'Assistant (chit-chat): Nothing runs.'],
+  ],
   ['and asked for again', [start, stopped(''), start, agent('It has begun.')], []],
   ['as a routine', [stopped('')], ['Assistant (at work on "News")', '!']],
 ])('the agent hears what was stopped %s', (_when, messages, told) => {

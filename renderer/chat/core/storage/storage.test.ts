@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatMessage } from '../types';
 import { FakeArchive, FakeStorage, settled, TestWindow } from '../window-fixture';
+import type { Project } from '../work/project';
 import { ConversationStorage, initializeStorage, recoverStorage } from './storage';
 
 const OLD = 'tindral_messages_v7_ada';
@@ -211,20 +212,61 @@ test('one text that can’t be read after a crash keeps nothing else from being 
   onTestFinished(() => void vi.useRealTimers());
   const archive = new FakeArchive();
   const [projects, drafts] = ['tindral_projects_v8_ada', 'tindral_draft_v8_ada'];
-  await archive.put(projects, 'damaged', 1);
-  await archive.put(drafts, '{"":"Dear"}', 2);
+  await archive.put('busy', 'News', 1);
+  await archive.put(projects, 'damaged', 2);
+  await archive.put(drafts, '{"":"Dear"}', 3);
   const { get } = archive;
-  archive.get = async (key) => (key === projects ? Promise.reject(new Error('no')) : get(key));
+  const refuse = () => Promise.reject(new Error('no'));
+  const busy = vi.fn(async () => 'News').mockImplementationOnce(refuse);
+  archive.get = async (key) => (key === projects ? refuse() : key === 'busy' ? busy() : get(key));
   const disk = new FakeStorage();
   disk.setItem(projects, '[]');
   const recovering = recoverStorage(disk, archive);
   await vi.advanceTimersByTimeAsync(10_000);
   const kept = await recovering;
+  expect(disk.getItem('busy')).toBe('News');
   expect([disk.getItem(projects), archive.entries.get(projects)]).toEqual(['[]', 'damaged']);
   const store = new ConversationStorage(kept.storage, kept.archive, 'ada');
   expect(store.loadDrafts()).toEqual({ '': 'Dear' });
   store.saveDrafts({ '': 'Dear Ada' });
   expect(archive.entries.get(drafts)).toContain('Dear Ada');
+});
+
+test('nothing is written over what could not be read after a crash, and the user is told', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => void vi.useRealTimers());
+  const [storage, archive] = [new FakeStorage(), new FakeArchive()];
+  new ConversationStorage(storage, archive, 'ada').saveMessages('1', talk(2));
+  const stored = () => structuredClone([storage.entries, archive.entries]);
+  const before = stored();
+  archive.savedAfter = () => Promise.reject(new Error('locked'));
+  const recovering = recoverStorage(storage, archive);
+  await vi.advanceTimersByTimeAsync(10_000);
+  const kept = await recovering;
+  const onSaveFailed = vi.fn();
+  const store = new ConversationStorage(kept.storage, kept.archive, 'ada', onSaveFailed);
+  store.deleteMessages('1');
+  store.saveMessages('1', talk(1));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(stored()).toEqual(before);
+  expect(onSaveFailed).toHaveBeenCalled();
+});
+
+test('what one user has is there for no other, and what they delete for nobody', async () => {
+  const [storage, archive] = [new FakeStorage(), new FakeArchive()];
+  const ada = new ConversationStorage(storage, archive, 'ada');
+  ada.saveMessages('1', talk(2));
+  ada.saveProjects([{ id: 'p' } as Project]);
+  const ben = new ConversationStorage(storage, archive, 'ben');
+  expect([ben.loadMessages('1'), await ben.fetchMessages('1'), ben.loadProjects()]).toEqual([
+    undefined,
+    [],
+    [],
+  ]);
+  ada.saveAdditions('1', talk(1));
+  ada.deleteMessages('1');
+  expect(ada.loadAdditions('1')).toEqual([]);
 });
 
 test.each([
@@ -296,6 +338,17 @@ test.each(['{"half', '{}', 'null', '[null, 5, {}]'])('damaged records %s count a
   const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
   expect(store.loadConversations()).toEqual([]);
   expect(store.loadMessages('1')).toEqual([]);
+});
+
+test('only what was there at the start was cut off by the end of the application', () => {
+  const storage = new FakeStorage();
+  const project = { id: 'p', conversationId: '1', status: 'running' };
+  storage.setItem('tindral_projects_v8_ada', JSON.stringify([project]));
+  const store = new ConversationStorage(storage, new FakeArchive(), 'ada');
+  store.loadProjects();
+  const reply: ChatMessage = { ...say(0), type: 'agent', status: 'result' };
+  store.saveMessages('1', [reply]);
+  expect(store.loadMessages('1')).toEqual([reply]);
 });
 
 test('a stored message keeps its cards, but none that could not be drawn', () => {

@@ -82,6 +82,13 @@ test('a request that leads to work is one project, through its run and the searc
   main.emit('lead-progress', { ...search, status: 'generating' });
   main.emit('lead-progress', { ...found, status: 'completed', ended: 'finished' });
   expect(chat.jobs.atWork()).toEqual([]);
+
+  // While a column is still filled, the end of a search is not that of the work.
+  const column = { tableId: 't', columnName: 'Mail', enriched: 0, total: 5, completion: 0 };
+  main.emit('enrich-progress', { ...column, status: 'enriching', sessionKey: open });
+  main.emit('lead-progress', { ...search, status: 'generating' });
+  main.emit('lead-progress', { ...found, status: 'completed', ended: 'finished' });
+  expect(work(window)[0]?.[1]).toBe('running');
 });
 
 test('jobs that begin while others run take none of these away', async () => {
@@ -173,6 +180,7 @@ test('the end of one run ends the work of its own conversation only', async () =
   chat.conversations.create();
   await chat.send('Hello');
   main.says(window.open, 'run-2', 'Hi', { type: 'result' });
+  main.says(first, 'heartbeat-1', 'Good morning', { type: 'result', isProactive: true });
   expect(work(window)).toMatchObject([[expect.any(String), 'running', 'Going to acme.com']]);
 
   main.says(first, 'run-1', 'Agent error', { type: 'error' });
@@ -181,6 +189,8 @@ test('the end of one run ends the work of its own conversation only', async () =
   main.says(first, 'run-1', 'Here');
   main.says(first, 'run-1', 'Here they are.', { type: 'result' });
   expect(work(window)[0]?.[1]).toBe('completed');
+  chat.conversations.delete(first);
+  expect(work(window)).toEqual([]);
 });
 
 test.each(['needs_attention', 'paused'])(
@@ -234,6 +244,8 @@ test('a project follows what the agent answers to pause, resume and stop', async
   expect(work(window)[0]?.[1]).toBe('completed');
 
   chat.conversations.create();
+  // By its name once the request is too long ago to be stored.
+  chat.transcripts.change(open, () => []);
   await act('stop');
   const asked = 'Find five leads for me';
   expect(main.projects).toEqual(

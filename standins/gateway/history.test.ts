@@ -68,7 +68,13 @@ test('a long file pushes out nothing that was said: it is whole when it comes, a
   const file = { mimeType: 'text/csv', fileName: 'a.csv' };
   const withFile = (rows: string): MessageParam => {
     const content = Buffer.from(`Name\n\`\`\`\n\n${rows}`).toString('base64');
-    const text = `Who is this?${describeFiles([{ ...file, content }, file], '')}`;
+    const text = `Who is this?${describeFiles(
+      [
+        { ...file, content },
+        { ...file, content: '' },
+      ],
+      '',
+    )}`;
     return { role: 'user', content: [{ type: 'text', text }] };
   };
   const long = withFile('x'.repeat(450_000));

@@ -258,6 +258,26 @@ test.each([
   expect(main.projects).toEqual([['resume', open, named]]);
 });
 
+test('what a routine does is never taken for an earlier request of the user', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main, open } = window;
+  const search = { tableId: '', found: 0, analyzed: 0, completion: 0, sessionKey: open };
+  const begins = (runId: string) => {
+    main.emit('lead-progress', { ...search, status: 'generating' });
+    main.emit('agent:tool-call', { runId, sessionKey: open, timestamp: 1, tool: 'browser' });
+    main.says(open, runId, LOOKING);
+  };
+  await chat.send('Start the price campaign');
+  await chat.stop();
+  main.emit('cron:conversation', { id: open, name: 'Check accounts' });
+  begins('routine');
+  await chat.stop();
+  expect(work(window)).toEqual([]);
+  await chat.send('Find five leads for me');
+  begins('own');
+  expect(work(window)).toEqual([['Find five leads for me', 'running', expect.any(String)]]);
+});
+
 test('a campaign is work though its start was the only step, and belongs to its own request', async () => {
   const window = await TestWindow.connected();
   const { chat, main, open } = window;

@@ -17,7 +17,7 @@ const ATTACHED = /(?<=^|\n\n)(\[Attached: [^\n]*\]\n(`{3,})\n)([\s\S]*?)(?=\n\2(
 
 /** Stands behind what was stopped, failed or ended with the gateway, or the model would take it up again. */
 export const BROKEN_OFF =
-  'This was broken off before I had finished. I leave it alone unless I am asked for it again.';
+  "This was broken off before I had finished. I don't go on with it unless I am asked for it again.";
 const ANSWER_LEFT_OUT = '… [The rest of this old answer is left out. Look again if you need it.]';
 const FILE_LEFT_OUT =
   '… [The rest of this old file is left out. Ask the user to attach it again if you need it.]';

@@ -45,7 +45,7 @@ const PRIOR_TURNS =
   '[Prior turns you were not part of — the chit-chat router handled these and you never saw them. Treat them as part of this conversation so you do not contradict what was said:]';
 const UNFINISHED_TURNS = '[Prior turns that you never saw, or not to their end:]';
 const STOPPED =
-  '[The above was stopped before it was done, though part of it may have happened. Leave it, and what it was for, unless the user asks for it again, changed or not.]';
+  "[The above was stopped before it was done, though part of it may have happened. Don't go on with it, nor with what it was for, unless the user asks for it again, changed or not. A search or a campaign that it had begun may still be running: look before you begin one again.]";
 
 function isWorthTelling(message: ChatMessage): boolean {
   if (message.type === 'status') return false;
@@ -70,7 +70,7 @@ function isStopped(said: readonly ChatMessage[], index: number): boolean {
   return message?.type === 'agent' && isAgents(message) && message.interrupted === true;
 }
 
-function isOrderToStop(said: readonly ChatMessage[], index: number): boolean {
+export function isOrderToStop(said: readonly ChatMessage[], index: number): boolean {
   const message = said[index];
   return message?.type === 'user' && isStopIntent(message.content) && isStopped(said, index);
 }

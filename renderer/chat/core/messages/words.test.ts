@@ -169,7 +169,9 @@ test.each<[string, ChatMessage[], string[]]>([
 ])('the agent hears what was stopped %s', (_when, messages, told) => {
   const context = buildMoltbotPriorContext(messages, 'News');
   const chunks = context.split('\n\n').slice(1, -2);
-  expect(chunks.map((chunk) => (/was stopped.*Leave it/.test(chunk) ? '!' : chunk))).toEqual(told);
+  expect(chunks.map((chunk) => (/was stopped.*Don't go on/.test(chunk) ? '!' : chunk))).toEqual(
+    told,
+  );
   expect(context).not.toContain('Treat them as part');
 });
 

@@ -245,6 +245,7 @@ test.each([
   ['Find all their CFOs', 'Find all their CFOs'],
   ['Find CFOs', 'Find CFOs (in answer to: Shall I find CFOs?)'],
   ['Yes', 'Yes (in answer to: Shall I find CFOs?)'],
+  ['Please continue', 'Please continue (in answer to: Shall I find CFOs?)'],
   ['[RUNNING SKILL: News (/news)]\n\nGet the news', '/news'],
 ])('work is gone on with by what was asked for last: %j', async (request, named) => {
   const window = await TestWindow.connected();
@@ -256,6 +257,33 @@ test.each([
   main.says(open, 'run-2', LOOKING, { type: 'error' });
   await chat.projects.act(chat.projects.all.value[0]!.id, 'retry');
   expect(main.projects).toEqual([['resume', open, named]]);
+});
+
+test.each([
+  ['stopped at once', () => {}],
+  ['stopped', ({ main, open }: TestWindow) => main.says(open, 'run-1', LOOKING)],
+  [
+    'broken off by a failure',
+    ({ main, open }: TestWindow) => {
+      main.says(open, 'run-1', LOOKING);
+      main.says(open, 'run-1', 'Overloaded', { type: 'error' });
+    },
+  ],
+])('"Please continue" stands for the request before it that was %s', async (_, begin) => {
+  const window = await TestWindow.connected();
+  const { chat, main, open } = window;
+  await chat.send('Find all their CFOs');
+  begin(window);
+  await chat.send('Stop');
+  await chat.stop();
+  for (const runId of ['run-2', 'run-3']) {
+    await chat.send('Please continue');
+    const call = { runId, sessionKey: open, timestamp: 1, tool: 'browser' };
+    main.emit('agent:tool-call', call);
+    main.says(open, runId, LOOKING, { type: 'error' });
+  }
+  await chat.projects.act(chat.projects.all.value.at(-1)!.id, 'retry');
+  expect(main.projects).toEqual([['resume', open, 'Find all their CFOs']]);
 });
 
 test('what a routine does is never taken for an earlier request of the user', async () => {

@@ -103,7 +103,7 @@ function registerConversationChannels(turns: ChatTurns): void {
 }
 
 const MAY_RUN =
-  'A search or a campaign that it had begun may still be running: look before you begin one again.';
+  'A search or a campaign that had begun may still be running: look before you begin one again.';
 
 const named = (request: string | undefined) =>
   request ? ` It is what the user has asked for with these words: "${request}".` : '';

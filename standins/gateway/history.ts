@@ -10,7 +10,7 @@ import { parseJson } from '../../bridge/shared/json';
 /** What of a long conversation still goes to the model, in bytes of JSON. */
 const TEXT_BUDGET = 400_000;
 const IMAGE_BUDGET = 12_000_000;
-/** What stays of a tool's old answer or an old file: the ids, the outcome or the columns stand in front. */
+/** What stays of a tool's old answer or an old file: ids, outcome and columns stand in front. */
 const SHORT_TEXT = 1_000;
 /** A text file, as it stands in the message that it came with. */
 const ATTACHED = /(?<=^|\n\n)(\[Attached: [^\n]*\]\n(`{3,})\n)([\s\S]*?)(?=\n\2(?:\n\n|$))/g;

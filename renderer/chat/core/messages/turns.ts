@@ -45,7 +45,7 @@ const PRIOR_TURNS =
   '[Prior turns you were not part of — the chit-chat router handled these and you never saw them. Treat them as part of this conversation so you do not contradict what was said:]';
 const UNFINISHED_TURNS = '[Prior turns that you never saw, or not to their end:]';
 const STOPPED =
-  "[The above was stopped before it was done, though part of it may have happened. Don't go on with it, nor with what it was for, unless the user asks for it again, changed or not. A search or a campaign that it had begun may still be running: look before you begin one again.]";
+  "[The above was stopped before it was done, though part of it may have happened. Don't go on with it, nor with what it was for, unless the user asks for it again, changed or not. A search or a campaign that had begun may still be running: look before you begin one again.]";
 
 function isWorthTelling(message: ChatMessage): boolean {
   if (message.type === 'status') return false;

@@ -91,16 +91,19 @@ function registerConversationChannels(turns: ChatTurns): void {
   handle('project:resume', (id, conversationId = 'main', request) =>
     turns.tell(
       conversationId,
-      `Resume task ${id}. Continue where you left off.${named(request)} The user wants this to go on, and nothing else that was stopped unless they ask for it again.`,
+      `Resume task ${id}. Continue where you left off.${named(request)} The user wants this to go on, and nothing else that was stopped unless they ask for it again. ${MAY_RUN}`,
     ),
   );
   handle('project:cancel', (id, conversationId = 'main', request) =>
     turns.stopAndTell(
       conversationId,
-      `Task ${id} cancelled.${named(request)} Leave it unless the user asks for it again.`,
+      `Task ${id} cancelled.${named(request)} Don't go on with it unless the user asks for it again. ${MAY_RUN}`,
     ),
   );
 }
+
+const MAY_RUN =
+  'A search or a campaign that had begun may still be running: look before you begin one again.';
 
 const named = (request: string | undefined) =>
   request ? ` It is what the user has asked for with these words: "${request}".` : '';

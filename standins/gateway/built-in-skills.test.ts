@@ -181,6 +181,8 @@ test.each<[name: string, fields: string, metadata?: object]>([
   ['Anna Maria Weber', ''],
   ['Maya', ''],
   ['Ada und Bob', ''],
+  ['Byron Byron', ''],
+  ['Sales Team', ''],
 ])('enrolled as "%s" with "%s", somebody is greeted with %j', async (name, fields, metadata) => {
   const sent: unknown[] = [];
   const backend = await answering(async (request, response) => {
@@ -196,7 +198,7 @@ test.each<[name: string, fields: string, metadata?: object]>([
 });
 
 test('whose greeting looks odd is told when a dataset is taken in', async () => {
-  const odd = ['Dr. Weber', 'van der Berg', 'Weber, Anna'];
+  const odd = ['Dr. Weber', 'van der Berg', 'Weber, Anna', 'Family Braun', 'Müller GmbH'];
   const names = ['Ada Moreau', 'Maya', 'Mary Ann', 'Unknown', ...odd];
   const rows = names.map((Name) => ({ data: { Name, Email: 'ada@example.com' } }));
   const columns = [{ name: 'Name' }, { name: 'Email' }];
@@ -208,9 +210,9 @@ test('whose greeting looks odd is told when a dataset is taken in', async () => 
   const dataset = ['--table-id', NO_TABLE, '--address-column', 'Email'];
   const enroll = async (map: string) =>
     (await runWith(backend, CAMPAIGNS, 'enroll', '--id', 'c', ...dataset, '--map', map)).result;
-  expect(await enroll('first_name=Name')).toMatchObject({ odd_names: odd, odd_names_total: 3 });
+  expect(await enroll('first_name=Name')).toMatchObject({ odd_names: odd, odd_names_total: 5 });
   const both = await enroll('first_name=Name; last_name=Name');
-  expect(both.odd_names).toEqual(['Maya', ...odd]);
+  expect(both.odd_names).toEqual(['Maya', ...odd.slice(0, 4)]);
 });
 
 test.each([
@@ -258,6 +260,9 @@ test.each([
   ['[Company] is growing', 'Write what belongs there'],
   ['Ich bin in [Ort].', 'Write what belongs there'],
   ['Best, <Your Name>', 'Write what belongs there'],
+  ['Hi << Name >>,', 'Write what belongs there'],
+  ['It costs $[amount].', 'Write what belongs there'],
+  ['Hi %FIRST_NAME%,', 'Write what belongs there'],
   ['A ***great*** day', 'Markdown'],
   ['A __great__ day', 'Markdown'],
   ['A <b>great</b> day', 'HTML'],
@@ -293,7 +298,15 @@ test('what people write by hand in plain text is taken as it is', async () => {
     ...['[Call](9:30-10:00)', '[Date]: Friday, 12 March', '[Datum] 12.3. [Uhrzeit] 10 Uhr'],
     ...['[Firma] Müller GmbH', 'AW: [EXTERN] [Update] neue Preise', 'ada [at] example.com'],
     ...['Das [sic] steht da', 'New guide [PDF]', 'Ada <ada@example.com>', 'a < b > c, <3'],
-    ...['"[your company] is great"', '[Enter]', 'Kolleg*innen', '+49 (0)30 / 123-45', '--', 'Maya'],
+    ...[
+      '"[your company] is great"',
+      '[Enter]',
+      'Kolleg*innen',
+      '+49 (0)30 / 123-45',
+      'https://a.example/%CE%B1',
+      '--',
+      'Maya',
+    ],
   ];
   for (const message of [lines.join('\n'), lines.join('\n\n')]) {
     const text = ['--subject', lines[0]!, '--message', message];

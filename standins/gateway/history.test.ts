@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { MessageParam } from '@anthropic-ai/sdk/resources/messages';
 import { expect, test } from 'vitest';
 import { newFolder } from '../../bridge/shared/folder-fixture';
+import { describeFiles } from '../../main/agent/media/outgoing-files';
 import { BROKEN_OFF, History } from './history';
 
 const user = (content: string): MessageParam => ({ role: 'user', content });
@@ -62,6 +63,35 @@ test('looks at big datasets push out nothing that was said, and each call keeps 
     assistant(''),
   ]);
   expect(sent).toEqual([rule, assistant('Understood'), ...expected, user('Go')]);
+});
+
+test('a long file pushes out nothing that was said: it is whole when it comes, and cut later', () => {
+  const rule = user('Never write to anybody at Driftmark');
+  const file = { mimeType: 'text/csv', fileName: 'a.csv' };
+  const withFile = (rows: string): MessageParam => {
+    const content = Buffer.from(`Name\n\`\`\`\n\n${rows}`).toString('base64');
+    const text = `Who is this?${describeFiles(
+      [
+        { ...file, content },
+        { ...file, content: '' },
+      ],
+      '',
+    )}`;
+    return { role: 'user', content: [{ type: 'text', text }] };
+  };
+  const long = withFile('x'.repeat(450_000));
+  const history = historyWith(rule, assistant('Understood'), long);
+  expect(history.load('main')).toEqual([rule, assistant('Understood'), long]);
+  history.append('main', assistant('Ada'), user('And her boss?'));
+  const left =
+    '… [The rest of this old file is left out. Ask the user to attach it again if you need it.]';
+  expect(history.load('main')).toEqual([
+    rule,
+    assistant('Understood'),
+    withFile(`${'x'.repeat(990)}${left}`),
+    assistant('Ada'),
+    user('And her boss?'),
+  ]);
 });
 
 test('a conversation whose words alone are too long says that its beginning is missing', () => {

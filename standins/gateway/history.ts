@@ -10,13 +10,17 @@ import { parseJson } from '../../bridge/shared/json';
 /** What of a long conversation still goes to the model, in bytes of JSON. */
 const TEXT_BUDGET = 400_000;
 const IMAGE_BUDGET = 12_000_000;
-/** What stays of a tool's old answer: the ids and the outcome stand in front. */
-const SHORT_ANSWER = 1_000;
+/** What stays of a tool's old answer or an old file: ids, outcome and columns stand in front. */
+const SHORT_TEXT = 1_000;
+/** A text file, as it stands in the message that it came with. */
+const ATTACHED = /(?<=^|\n\n)(\[Attached: [^\n]*\]\n(`{3,})\n)([\s\S]*?)(?=\n\2(?:\n\n|$))/g;
 
 /** Stands behind what was stopped, failed or ended with the gateway, or the model would take it up again. */
 export const BROKEN_OFF =
-  'This was broken off before I had finished. I leave it alone unless I am asked for it again.';
+  "This was broken off before I had finished. I don't go on with it unless I am asked for it again.";
 const ANSWER_LEFT_OUT = '… [The rest of this old answer is left out. Look again if you need it.]';
+const FILE_LEFT_OUT =
+  '… [The rest of this old file is left out. Ask the user to attach it again if you need it.]';
 const BEGINNING_LEFT_OUT =
   "[The beginning of this conversation is left out, since it has become too long. You don't know any more what was asked or ruled out there: ask the user where it may matter.]";
 
@@ -71,7 +75,7 @@ function withEnds(messages: MessageParam[]): MessageParam[] {
   );
 }
 
-/** Keeps what was said: old answers of tools are cut first, and only then do the oldest messages go. */
+/** Keeps what was said: old answers of tools and old files are cut first, and only then do the oldest messages go. */
 function fit(messages: MessageParam[]): MessageParam[] {
   let words = 0;
   const kept: MessageParam[] = [];
@@ -83,10 +87,10 @@ function fit(messages: MessageParam[]): MessageParam[] {
     kept.push(message);
   }
   let room = TEXT_BUDGET - words;
-  const fitting = kept.map((message) => {
+  const fitting = kept.map((message, index) => {
     const short = shorten(message);
     room -= sizeOf(message) - sizeOf(short);
-    return room < 0 ? short : message;
+    return room < 0 && index > 0 ? short : message;
   });
   if (kept.length === messages.length) return fitting.reverse();
   const first = fitting.findLastIndex(isUsersWords);
@@ -101,11 +105,18 @@ function sizeOf({ content }: MessageParam): number {
 
 function shorten(message: MessageParam): MessageParam {
   return withParts(message, (part, isToolsAnswer) => {
-    if (!isToolsAnswer || part.type !== 'text' || part.text.length <= SHORT_ANSWER) return part;
-    // Half an emoji at the cut would be refused.
-    const start = part.text.slice(0, SHORT_ANSWER).replace(/[\ud800-\udbff]$/, '');
-    return { type: 'text', text: start + ANSWER_LEFT_OUT };
+    if (part.type !== 'text') return part;
+    const text = isToolsAnswer
+      ? cut(part.text, ANSWER_LEFT_OUT)
+      : part.text.replace(ATTACHED, (_, head, _fence, file) => head + cut(file, FILE_LEFT_OUT));
+    return { ...part, text };
   });
+}
+
+function cut(text: string, note: string): string {
+  if (text.length <= SHORT_TEXT) return text;
+  // Half an emoji at the cut would be refused.
+  return text.slice(0, SHORT_TEXT).replace(/[\ud800-\udbff]$/, '') + note;
 }
 
 function withoutOldImages(newestFirst: MessageParam[]): MessageParam[] {

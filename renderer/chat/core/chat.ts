@@ -143,7 +143,10 @@ export class Chat {
     };
     const { all, activeConversationId } = this.conversations;
     const ends = [
-      api.cron.onConversation(({ id, name }) => this.conversations.ensure(id, name)),
+      api.cron.onConversation(({ id, name }) => {
+        this.conversations.ensure(id, name);
+        this.projects.noteRoutine(id);
+      }),
       api.onMessage(this.agentEvents.onMessage),
       api.onToolCall(this.agentEvents.onToolCall),
       this.followRuns(),

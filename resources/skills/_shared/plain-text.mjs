@@ -19,8 +19,10 @@ const MARKED = [
   [/^#{2,6} .*[^#\s]\s*$/m, PLAIN],
   // The line below a table's head, and the one above code
   [/^ *\|?(?: *:?-{3,}:? *\|)+|^ *```.*/m, PLAIN],
-  // <Your Name>
-  [/<\p{Lu}[\p{L}'’-]*(?: [\p{L}'’-]+)*>/u, PLACEHOLDER],
+  // <Your Name>, << Name >>
+  [/<(?:< )?\p{Lu}[\p{L}'’-]*(?: [\p{L}'’-]+)*(?: >)?>/u, PLACEHOLDER],
+  // $[amount], %FIRST_NAME%, but not the %CE%B1 of an address
+  [/[$€£]\[\p{L}[^\][\n]*\]|%[A-Z]+(?:_[A-Z]+)+%/u, PLACEHOLDER],
   // <b>, </p>, but not <ada@example.com>
   [/<\/?[a-z][a-z\d]*(?:\s[^<>]*)?\/?>/, PLAIN],
   // [City] with a capital, wherever it is a part of a sentence. A tag or a label begins its line and has

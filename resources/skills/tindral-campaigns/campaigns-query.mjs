@@ -31,9 +31,12 @@ const ABOUT = {
   title: 'title',
 };
 
-/** What makes a greeting such as "Hi Dr.," or "Hi van,", or greets two: "Weber, Anna", "Ada and Bob". */
+/**
+ * What makes a greeting such as "Hi Dr.," or "Hi van,", or is no single person's name: "Weber, Anna",
+ * "Ada and Bob", "Sales Team".
+ */
 const ODD_NAME =
-  /^(?:[^\p{Lu}\p{Lo}]|\S*\.|(?:Dr|Prof|Professor|Mr|Mrs|Ms|Miss|Mx|Sir|Herrn?|Frau|Van|Von|De|La)\s)|[,@\d&/]|\s(?:and|und|et)\s/u;
+  /^(?:[^\p{Lu}\p{Lo}]|\S*\.|(?:Dr|Prof|Professor|Mr|Mrs|Ms|Miss|Mx|Sir|Herrn?|Frau|Van|Von|De|La|Family|Familie)\s)|[,@\d&/]|\s(?:and|und|et)\s|\s(?:Team|GmbH|AG|KG|Inc|LLC|Ltd)\.?$/u;
 /** "Ada Moreau", "Jan van der Berg" */
 const PLAIN_NAME =
   /^(\p{Lu}[\p{L}\p{M}'’-]+)\s+((?:\p{Ll}+\s+)*[\p{L}\p{M}'’-]*\p{Lu}[\p{L}\p{M}'’-]+)$/u;
@@ -253,7 +256,8 @@ function refuseRunning({ status }) {
 /** Both names, where it is plain which is which: backends differ in how they take a name apart. */
 function namesOf(name = '') {
   const [, first_name, last_name] = (!ODD_NAME.test(name) && PLAIN_NAME.exec(name.trim())) || [];
-  return first_name ? { first_name, last_name } : {};
+  // Who is called the same twice has a form that was filled in wrongly.
+  return first_name && first_name !== last_name ? { first_name, last_name } : {};
 }
 
 /** Of whom a greeting with the first name may come out wrong. */

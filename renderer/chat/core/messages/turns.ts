@@ -25,10 +25,13 @@ export function buildRouterHistory(messages: readonly ChatMessage[]): RouterTurn
  * take it up again with the next question. `name` is the conversation's, and so the routine's.
  */
 export function buildMoltbotPriorContext(messages: readonly ChatMessage[], name: string): string {
-  const said = messages.filter(isWorthTelling);
+  const report = messages.findLast(isReport);
+  const said = messages.filter(
+    (message) => isWorthTelling(message) && (message === report || !isReport(message)),
+  );
   const news = said.slice(firstNews(said));
   const chunks = news.flatMap((message, index) => {
-    const hasRequest = isAgents(message) && index > 0;
+    const hasRequest = isAgents(message) && !isReport(message) && index > 0;
     // An order to stop is told together with what it has stopped.
     const isNoted = isStopped(news, index) && !isOrderToStop(news, index + 1);
     return [...(hasRequest ? [] : [lineOf(message, name)]), ...(isNoted ? [STOPPED] : [])];
@@ -42,7 +45,7 @@ const PRIOR_TURNS =
   '[Prior turns you were not part of — the chit-chat router handled these and you never saw them. Treat them as part of this conversation so you do not contradict what was said:]';
 const UNFINISHED_TURNS = '[Prior turns that you never saw, or not to their end:]';
 const STOPPED =
-  '[The above was stopped before it was done, though part of it may have happened. Leave it, and what it was for, unless the user asks for it again, changed or not.]';
+  "[The above was stopped before it was done, though part of it may have happened. Don't go on with it, nor with what it was for, unless the user asks for it again, changed or not. A search or a campaign that had begun may still be running: look before you begin one again.]";
 
 function isWorthTelling(message: ChatMessage): boolean {
   if (message.type === 'status') return false;
@@ -50,12 +53,11 @@ function isWorthTelling(message: ChatMessage): boolean {
   return Boolean(message.content.trim()) && (message.type === 'user' || isFinished(message.status));
 }
 
-/** The agent knows all up to its last word, but neither that this was stopped nor what a routine said. */
+/** The agent knows all up to its last word here, but not that this was stopped. */
 function firstNews(said: readonly ChatMessage[]): number {
-  const last = said.findLastIndex(isAgents);
+  const last = said.findLastIndex((message) => isAgents(message) && !isReport(message));
   const reply = said[last];
   if (reply?.type !== 'agent') return 0;
-  if (reply.isProactive) return last;
   if (!reply.interrupted) return last + 1;
   return said[last - 1]?.type === 'user' ? last - 1 : last;
 }
@@ -63,11 +65,12 @@ function firstNews(said: readonly ChatMessage[]): number {
 /** Nothing can be sent while the agent is at work: what has no answer by then was stopped or cut off. */
 function isStopped(said: readonly ChatMessage[], index: number): boolean {
   const message = said[index];
-  if (message?.type === 'user') return said[index + 1]?.type !== 'agent';
+  const next = said[index + 1];
+  if (message?.type === 'user') return next?.type !== 'agent' || isReport(next);
   return message?.type === 'agent' && isAgents(message) && message.interrupted === true;
 }
 
-function isOrderToStop(said: readonly ChatMessage[], index: number): boolean {
+export function isOrderToStop(said: readonly ChatMessage[], index: number): boolean {
   const message = said[index];
   return message?.type === 'user' && isStopIntent(message.content) && isStopped(said, index);
 }
@@ -79,6 +82,11 @@ function lineOf(message: ChatMessage, name: string): string {
   const how = message.status === 'error' ? ', which failed' : '';
   if (message.isProactive) return `Assistant (scheduled run of "${name}"${how}): ${content}`;
   return `Assistant (at work on "${name}")`;
+}
+
+/** What a routine said that ran by the clock. */
+function isReport(message: ChatMessage): boolean {
+  return message.type === 'agent' && message.isProactive === true;
 }
 
 function isAgents(message: ChatMessage): boolean {

@@ -137,6 +137,8 @@ test.each([
 const start = user('Start the campaign');
 const stopped = (content: string) => agent(content, { interrupted: true });
 const chat = [user('hi'), agent('Hello!', { isRouterReply: true })];
+const report = agent('None', { isProactive: true });
+const news = 'Assistant (scheduled run of "News"): None';
 const hello = ['User: hi', 'Assistant (chit-chat): Hello!'];
 
 test.each<[string, ChatMessage[], string[]]>([
@@ -158,11 +160,23 @@ test.each<[string, ChatMessage[], string[]]>([
     ['User: Start the campaign', '!', 'User: Stop', 'Assistant (chit-chat): Nothing runs.'],
   ],
   ['and asked for again', [start, stopped(''), start, agent('It has begun.')], []],
+  [
+    'before a routine spoke',
+    [start, stopped('I am'), { ...report }, report, ...chat],
+    ['User: Start the campaign', '!', news, ...hello],
+  ],
+  [
+    'before the agent had it and a routine spoke',
+    [agent('Hi'), start, report],
+    ['User: Start the campaign', '!', news],
+  ],
   ['as a routine', [stopped('')], ['Assistant (at work on "News")', '!']],
 ])('the agent hears what was stopped %s', (_when, messages, told) => {
   const context = buildMoltbotPriorContext(messages, 'News');
   const chunks = context.split('\n\n').slice(1, -2);
-  expect(chunks.map((chunk) => (/was stopped.*Leave it/.test(chunk) ? '!' : chunk))).toEqual(told);
+  expect(chunks.map((chunk) => (/was stopped.*Don't go on/.test(chunk) ? '!' : chunk))).toEqual(
+    told,
+  );
   expect(context).not.toContain('Treat them as part');
 });
 

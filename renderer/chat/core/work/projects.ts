@@ -66,6 +66,8 @@ interface Deps {
 export class Projects {
   readonly all: Observable<readonly Project[]>;
   private readonly lastLooks = new Map<string, number>();
+  /** Where a routine was the last to ask for something: the user's earlier requests are not behind that. */
+  private readonly routines = new Set<string>();
   private cancelSave: (() => void) | undefined;
 
   constructor(private readonly deps: Deps) {
@@ -83,7 +85,7 @@ export class Projects {
     const messages = this.deps.transcripts.of(conversationId).value;
     const run = runMessage(messages, runId);
     if (!run || run.isRouterReply || run.isProactive) return;
-    const request = requestBehind(messages, run);
+    const request = this.routines.has(conversationId) ? undefined : requestBehind(messages, run);
     const project = request
       ? (this.find(conversationId, request) ?? this.begin(conversationId, request, run))
       : this.openIn(conversationId);
@@ -117,8 +119,14 @@ export class Projects {
     this.finish(conversationId, 'failed', STOPPED);
   }
 
+  /** A routine is about to run or speak in its conversation. */
+  noteRoutine(conversationId: string): void {
+    this.routines.add(conversationId);
+  }
+
   /** The user has written in a conversation: what went wrong there calls them no more, but stays so. */
   attend(conversationId: string): void {
+    this.routines.delete(conversationId);
     for (const project of this.all.value) {
       if (project.conversationId === conversationId && project.status === 'needs_attention')
         this.put({ ...unfinished(project), status: 'failed' });
@@ -207,6 +215,7 @@ export class Projects {
   }
 
   private beginJob(conversationId: string, job: Job): Project | undefined {
+    if (this.routines.has(conversationId)) return undefined;
     const messages = this.deps.transcripts.of(conversationId).value;
     const request = messages.findLast((message) => message.type === 'user');
     if (!request) return undefined;

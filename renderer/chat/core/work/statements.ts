@@ -1,5 +1,7 @@
 import { readRunningSkill } from '../../../../bridge/shared/running-skill';
 import { withoutMarks } from '../messages/message-text';
+import { runMessage } from '../messages/run-messages';
+import { isOrderToStop } from '../messages/turns';
 import type { AgentMessage, ChatMessage, UserMessage } from '../types';
 import { isAcknowledgement } from './wording';
 
@@ -33,6 +35,10 @@ export function findUserRequest(
     ?.slice(0, MAX_REQUEST);
 }
 
+/** These words ask for what was asked for before. */
+const GO_ON =
+  /^(?:I've completed the action manually\. )?(?:please )?(?:continue|try again)(?: with the browser)?[.!]?$/i;
+
 /** A request in the user's own words, with the question that a mere "Yes, please" has answered. */
 export function requestInWords(
   messages: readonly ChatMessage[],
@@ -43,10 +49,26 @@ export function requestInWords(
   if (!content) return undefined;
   const skill = readRunningSkill(content);
   if (skill) return skill.shortcut;
-  if (saysEnough(content)) return content;
-  const question = messages.slice(0, index).findLast(({ type }) => type === 'agent');
+  const earlier = messages.slice(0, index);
+  if (GO_ON.test(content)) {
+    const request = brokenOffBefore(messages, index);
+    if (request) return requestInWords(messages, request.id);
+  } else if (saysEnough(content)) return content;
+  const question = earlier.findLast(({ type }) => type === 'agent');
   const asked = question?.content.trim().split('\n').at(-1);
   return asked ? `${content} (in answer to: ${asked})` : content;
+}
+
+/** The request that was stopped or failed last, when nothing else was said since. */
+function brokenOffBefore(messages: readonly ChatMessage[], index: number): UserMessage | undefined {
+  const last = messages
+    .slice(0, index)
+    .findLast(({ type }, place) => type !== 'status' && !isOrderToStop(messages, place));
+  if (last?.type === 'user') return last;
+  if (last?.type !== 'agent' || last.isProactive) return undefined;
+  if (!last.interrupted && last.status !== 'error') return undefined;
+  // Why a run failed may stand in a message of its own, behind what it had said.
+  return requestBehind(messages, runMessage(messages, last.runId ?? '') ?? last);
 }
 
 const saysEnough = (text: string) => text.length >= 10 && !isAcknowledgement(text);

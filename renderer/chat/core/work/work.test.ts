@@ -257,6 +257,7 @@ test.each([
   ['Find all their CFOs', 'Find all their CFOs'],
   ['Find CFOs', 'Find CFOs (in answer to: Shall I find CFOs?)'],
   ['Yes', 'Yes (in answer to: Shall I find CFOs?)'],
+  ['Please continue', 'Please continue (in answer to: Shall I find CFOs?)'],
   ['[RUNNING SKILL: News (/news)]\n\nGet the news', '/news'],
 ])('work is gone on with by what was asked for last: %j', async (request, named) => {
   const window = await TestWindow.connected();
@@ -268,6 +269,53 @@ test.each([
   main.says(open, 'run-2', LOOKING, { type: 'error' });
   await chat.projects.act(chat.projects.all.value[0]!.id, 'retry');
   expect(main.projects).toEqual([['resume', open, named]]);
+});
+
+test.each([
+  ['stopped at once', () => {}],
+  ['stopped', ({ main, open }: TestWindow) => main.says(open, 'run-1', LOOKING)],
+  [
+    'broken off by a failure',
+    ({ main, open }: TestWindow) => {
+      main.says(open, 'run-1', LOOKING);
+      main.says(open, 'run-1', 'Overloaded', { type: 'error' });
+    },
+  ],
+])('"Please continue" stands for the request before it that was %s', async (_, begin) => {
+  const window = await TestWindow.connected();
+  const { chat, main, open } = window;
+  await chat.send('Find all their CFOs');
+  begin(window);
+  await chat.send('Stop');
+  await chat.stop();
+  for (const runId of ['run-2', 'run-3']) {
+    await chat.send('Please continue');
+    const call = { runId, sessionKey: open, timestamp: 1, tool: 'browser' };
+    main.emit('agent:tool-call', call);
+    main.says(open, runId, LOOKING, { type: 'error' });
+  }
+  await chat.projects.act(chat.projects.all.value.at(-1)!.id, 'retry');
+  expect(main.projects).toEqual([['resume', open, 'Find all their CFOs']]);
+});
+
+test('what a routine does is never taken for an earlier request of the user', async () => {
+  const window = await TestWindow.connected();
+  const { chat, main, open } = window;
+  const search = { tableId: '', found: 0, analyzed: 0, completion: 0, sessionKey: open };
+  const begins = (runId: string) => {
+    main.emit('lead-progress', { ...search, status: 'generating' });
+    main.emit('agent:tool-call', { runId, sessionKey: open, timestamp: 1, tool: 'browser' });
+    main.says(open, runId, LOOKING);
+  };
+  await chat.send('Start the price campaign');
+  await chat.stop();
+  main.emit('cron:conversation', { id: open, name: 'Check accounts' });
+  begins('routine');
+  await chat.stop();
+  expect(work(window)).toEqual([]);
+  await chat.send('Find five leads for me');
+  begins('own');
+  expect(work(window)).toEqual([['Find five leads for me', 'running', expect.any(String)]]);
 });
 
 test('a campaign is work though its start was the only step, and belongs to its own request', async () => {

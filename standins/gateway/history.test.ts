@@ -121,13 +121,14 @@ test('what the model API would refuse is left out: old images that are too much,
   expect(latest).toEqual(picture);
 });
 
-test('a conversation is in a file for its user alone, and is read though a crash cut it short', () => {
+test('a conversation is in a file for its user alone, and a line that a crash cut short takes no other with it', () => {
   const folder = newFolder('history');
   const history = new History(join(folder, 'sessions'));
   history.append('../main', user('Hi'));
   const [file = ''] = readdirSync(join(folder, 'sessions'));
   const path = join(folder, 'sessions', file);
   expect(statSync(path).mode & 0o777).toBe(0o600);
-  appendFileSync(path, '{"role":"us');
-  expect(history.load('../main')).toEqual([user('Hi')]);
+  appendFileSync(path, '\n{"role":"us');
+  history.append('../main', assistant('Hello'));
+  expect(history.load('../main')).toEqual([user('Hi'), assistant('Hello')]);
 });

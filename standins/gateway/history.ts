@@ -54,7 +54,7 @@ export class History {
     } catch {
       return [];
     }
-    // The last line is empty, and one may have been cut short by a crash.
+    // Some are empty, and one may have been cut short by a crash.
     return lines.flatMap((line) => (parseJson(line) as MessageParam | undefined) ?? []);
   }
 
@@ -63,8 +63,9 @@ export class History {
   }
 }
 
+/** Each begins its line: one that a crash has cut short takes no other with it. */
 const linesOf = (messages: MessageParam[]) =>
-  messages.map((message) => `${JSON.stringify(message)}\n`).join('');
+  messages.map((message) => `\n${JSON.stringify(message)}`).join('');
 
 /** Whatever was not answered by the time of the user's next words ends with a word of the assistant. */
 function withEnds(messages: MessageParam[]): MessageParam[] {

@@ -81,6 +81,13 @@ export function conversationOf(routineId: string): string {
   return routineId.slice(-36);
 }
 
+const BY_HAND = '-by-hand';
+
+/** Marks a run by hand, which stands in the routine's conversation among the answers to the user. */
+export const byHand = (runId: string) => runId + BY_HAND;
+
+export const isByHand = (runId: string) => runId.endsWith(BY_HAND);
+
 export const cron = {
   list: request('cron:list', sig<() => Routine[]>()),
   get: request('cron:get', sig<(id: string) => Routine | undefined>()),

@@ -1,5 +1,5 @@
 import type { Done } from '../../bridge/results';
-import { conversationOf, type Routine, type RoutineRunResult } from '../../bridge/routines';
+import { byHand, conversationOf, type Routine, type RoutineRunResult } from '../../bridge/routines';
 import { FAILURES } from '../../bridge/shared/failures';
 import { makeRoom } from '../agent/make-room';
 import type { SafeSend } from '../shell/channels';
@@ -52,7 +52,7 @@ export class RoutineRuns {
     const routine = store.get(routineId);
     if (!routine) throw new Error(`Routine not found: ${routineId}`);
     console.log(`[Cron] Running routine: ${routine.name} (run #${routine.runCount + 1})`);
-    const runId = newRunId();
+    const runId = byHand(newRunId());
     this.deps.send('cron:conversation', { id: conversationOf(routineId), name: routine.name });
     const result = this.begin(routine, runId, true);
     const prompt = buildContextualPrompt(routine, 'MANUAL_RUN');

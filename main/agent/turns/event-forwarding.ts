@@ -118,8 +118,9 @@ export class EventForwarding {
     );
     // The gateway's tool stream doesn't say whose run it is. A tool may answer after its run has failed.
     const conversationId = registry.find(runId, event.sessionKey) ?? event.sessionKey;
-    if (isConversationId(conversationId)) this.deps.jobs.noteToolCall(conversationId, event);
+    // First, so that the page knows whose job it is.
     this.deps.send('agent:tool-call', { ...event, sessionKey: conversationId });
+    if (isConversationId(conversationId)) this.deps.jobs.noteToolCall(conversationId, event);
   }
 
   /** The gateway has ended, and with it whatever it was at: say so where someone waits. */

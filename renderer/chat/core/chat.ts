@@ -82,6 +82,7 @@ export class Chat {
       api,
       storage: stored,
       clock,
+      conversations: this.conversations,
       transcripts: this.transcripts,
       jobs: this.jobs,
       titles,
@@ -143,10 +144,7 @@ export class Chat {
     };
     const { all, activeConversationId } = this.conversations;
     const ends = [
-      api.cron.onConversation(({ id, name }) => {
-        this.conversations.ensure(id, name);
-        this.projects.noteRoutine(id);
-      }),
+      api.cron.onConversation(({ id, name }) => this.conversations.ensure(id, name)),
       api.onMessage(this.agentEvents.onMessage),
       api.onToolCall(this.agentEvents.onToolCall),
       this.followRuns(),

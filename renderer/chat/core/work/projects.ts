@@ -1,8 +1,9 @@
 import type { BridgeApi } from '../../../../bridge';
 import type { Done } from '../../../../bridge/results';
 import { messageOf } from '../../../../bridge/shared/message-of';
-import { readRunningSkill } from '../../../../bridge/shared/running-skill';
+import { readRunningSkill, runningSkillText } from '../../../../bridge/shared/running-skill';
 import { Observable } from '../../../app/observable';
+import type { Conversations } from '../conversations';
 import { interrupt, latestReply } from '../messages/messages';
 import { runMessage } from '../messages/run-messages';
 import { describeToolCall } from '../messages/tool-description';
@@ -28,6 +29,7 @@ import {
 import {
   findUserRequest,
   isBeingWritten,
+  isRequest,
   latestStatement,
   NEWS_LENGTH,
   requestBehind,
@@ -54,6 +56,7 @@ interface Deps {
   api: BridgeApi;
   storage: ConversationStorage;
   clock: Clock;
+  conversations: Conversations;
   transcripts: Transcripts;
   jobs: JobProgress;
   titles: Titles;
@@ -66,8 +69,6 @@ interface Deps {
 export class Projects {
   readonly all: Observable<readonly Project[]>;
   private readonly lastLooks = new Map<string, number>();
-  /** Where a routine was the last to ask for something: the user's earlier requests are not behind that. */
-  private readonly routines = new Set<string>();
   private cancelSave: (() => void) | undefined;
 
   constructor(private readonly deps: Deps) {
@@ -85,7 +86,9 @@ export class Projects {
     const messages = this.deps.transcripts.of(conversationId).value;
     const run = runMessage(messages, runId);
     if (!run || run.isRouterReply || run.isProactive) return;
-    const request = this.routines.has(conversationId) ? undefined : requestBehind(messages, run);
+    const request = isRequest(run)
+      ? this.inWords(conversationId, run)
+      : requestBehind(messages, run);
     const project = request
       ? (this.find(conversationId, request) ?? this.begin(conversationId, request, run))
       : this.openIn(conversationId);
@@ -119,14 +122,8 @@ export class Projects {
     this.finish(conversationId, 'failed', STOPPED);
   }
 
-  /** A routine is about to run or speak in its conversation. */
-  noteRoutine(conversationId: string): void {
-    this.routines.add(conversationId);
-  }
-
   /** The user has written in a conversation: what went wrong there calls them no more, but stays so. */
   attend(conversationId: string): void {
-    this.routines.delete(conversationId);
     for (const project of this.all.value) {
       if (project.conversationId === conversationId && project.status === 'needs_attention')
         this.put({ ...unfinished(project), status: 'failed' });
@@ -215,10 +212,9 @@ export class Projects {
   }
 
   private beginJob(conversationId: string, job: Job): Project | undefined {
-    if (this.routines.has(conversationId)) return undefined;
-    const messages = this.deps.transcripts.of(conversationId).value;
-    const request = messages.findLast((message) => message.type === 'user');
-    if (!request) return undefined;
+    const asked = this.deps.transcripts.of(conversationId).value.findLast(isRequest);
+    if (!asked) return undefined;
+    const request = this.inWords(conversationId, asked);
     const known = this.find(conversationId, request);
     if (known) return known;
     const type = job.kind === 'lead' || job.kind === 'enrich' ? 'research' : 'campaign';
@@ -228,6 +224,14 @@ export class Projects {
     const ids = { id: crypto.randomUUID(), conversationId, requestId: request.id };
     const beginning = { name, type, text: '', action: label, isAutomation: true } as const;
     return this.add(newProject(ids, beginning, this.now()), request);
+  }
+
+  /** A routine is asked for like a skill, by its name. */
+  private inWords(conversationId: string, request: ChatMessage): UserMessage {
+    if (request.type === 'user') return request;
+    const { name = '' } = this.deps.conversations.find(conversationId) ?? {};
+    const { id, timestamp } = request;
+    return { id, timestamp, type: 'user', content: runningSkillText({ name, prompt: '' }) };
   }
 
   private add(begun: Project, request: UserMessage): Project {
@@ -317,7 +321,7 @@ function callsFor(messages: readonly ChatMessage[], requestId: string): ToolCall
   // It may be too long ago to be stored.
   if (request < 0) return [];
   const since = messages.slice(request);
-  const next = since.findIndex(({ id, type }) => type === 'user' && id !== requestId);
+  const next = since.findIndex((message) => isRequest(message) && message.id !== requestId);
   return since
     .slice(0, next < 0 ? undefined : next)
     .flatMap((message) => (message.type === 'agent' && message.toolCalls) || []);

@@ -1,3 +1,4 @@
+import { isByHand } from '../../../../bridge/routines';
 import { readRunningSkill } from '../../../../bridge/shared/running-skill';
 import { withoutMarks } from '../messages/message-text';
 import { runMessage } from '../messages/run-messages';
@@ -10,11 +11,15 @@ import { isAcknowledgement } from './wording';
 /** What the agent says now stands at the end of its text. */
 export const NEWS_LENGTH = 600;
 
+/** What asks for work: the user's words, or a routine that was run by hand, whose run stands for both. */
+export const isRequest = ({ id, type }: ChatMessage) => type === 'user' || isByHand(id);
+
 /** The user's message that a run answers; nothing for a run that the agent began by itself. */
 export function requestBehind(
   messages: readonly ChatMessage[],
   run: AgentMessage,
 ): UserMessage | undefined {
+  if (isRequest(run)) return undefined;
   const earlier = messages.slice(0, messages.indexOf(run));
   const before = earlier.findLast(({ type }) => type !== 'status');
   return before?.type === 'user' ? before : undefined;
@@ -45,14 +50,15 @@ export function requestInWords(
   requestId: string,
 ): string | undefined {
   const index = messages.findIndex(({ id }) => id === requestId);
-  const content = messages[index]?.content.trim();
+  const request = messages[index];
+  const content = request?.type === 'user' && request.content.trim();
   if (!content) return undefined;
   const skill = readRunningSkill(content);
   if (skill) return skill.shortcut;
   const earlier = messages.slice(0, index);
   if (GO_ON.test(content)) {
-    const request = brokenOffBefore(messages, index);
-    if (request) return requestInWords(messages, request.id);
+    const before = brokenOffBefore(messages, index);
+    if (before) return requestInWords(messages, before.id);
   } else if (saysEnough(content)) return content;
   const question = earlier.findLast(({ type }) => type === 'agent');
   const asked = question?.content.trim().split('\n').at(-1);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { byHand } from '../../../../bridge/routines';
 import { FakeStorage, settled, TestWindow } from '../window-fixture';
 import { hasTaskToolCalls, isTaskStartMessage } from './detect';
 import type { ProjectAction } from './projects';
@@ -298,24 +299,27 @@ test.each([
   expect(main.projects).toEqual([['resume', open, 'Find all their CFOs']]);
 });
 
-test('what a routine does is never taken for an earlier request of the user', async () => {
-  const window = await TestWindow.connected();
-  const { chat, main, open } = window;
+test('what a routine does by hand is its own work, also after a reload, and no request of the user', async () => {
+  const storage = new FakeStorage();
+  const before = await TestWindow.connected(storage);
+  const { open } = before;
   const search = { tableId: '', found: 0, analyzed: 0, completion: 0, sessionKey: open };
-  const begins = (runId: string) => {
-    main.emit('lead-progress', { ...search, status: 'generating' });
-    main.emit('agent:tool-call', { runId, sessionKey: open, timestamp: 1, tool: 'browser' });
-    main.says(open, runId, LOOKING);
-  };
-  await chat.send('Start the price campaign');
-  await chat.stop();
-  main.emit('cron:conversation', { id: open, name: 'Check accounts' });
-  begins('routine');
-  await chat.stop();
-  expect(work(window)).toEqual([]);
-  await chat.send('Find five leads for me');
-  begins('own');
-  expect(work(window)).toEqual([['Find five leads for me', 'running', expect.any(String)]]);
+  before.chat.conversations.rename(open, 'Check accounts');
+  await before.chat.send('Start the price campaign');
+  const runId = byHand('run-1');
+  const call = { runId, sessionKey: open, timestamp: 1, tool: 'exec', input: { command: 'ls' } };
+  before.main.emit('agent:tool-call', call);
+  before.chat.transcripts.saveAll();
+
+  const window = await TestWindow.connected(storage);
+  const { chat, main } = window;
+  main.emit('lead-progress', { ...search, status: 'generating' });
+  await chat.stop(open);
+  expect(work(window)).toEqual([['Check accounts', 'failed', 'Stopped']]);
+  const { id, requestId } = chat.projects.all.value[0]!;
+  expect(await chat.projects.callsFor(open, requestId)).toMatchObject([{ runId }]);
+  await chat.projects.act(id, 'retry');
+  expect(main.projects).toEqual([['resume', open, 'Check accounts']]);
 });
 
 test('a campaign is work though its start was the only step, and belongs to its own request', async () => {

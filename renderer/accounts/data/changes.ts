@@ -76,6 +76,6 @@ export const useLogEvent = (account: Account, onDone: () => void) =>
     change: ({ source_record_id, ...event }: LoggedEvent) =>
       once(`log ${JSON.stringify(event)}`, () => ingestEvents([{ ...event, source_record_id }])),
     notDone: ({ payload: { notes } }) =>
-      `${notes ? `“${notes}”` : 'Your interaction'} was not logged with ${nameOf(account)}.`,
+      `Your interaction with ${nameOf(account)} was not logged${notes ? `: “${notes}”` : ''}.`,
     onDone,
   });

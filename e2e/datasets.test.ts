@@ -137,6 +137,9 @@ test('whoever has gone elsewhere meanwhile is told, and not taken away', async (
   await user.page.getByText('Your dataset “Founders in Austin” is there.').waitFor();
   await user.services.clearFaults();
   await user.page.getByRole('textbox', { name: 'Message', exact: true }).click({ trial: true });
+  // It lies over no button, nor over those of what covers the view.
+  await button('Settings').click();
+  await button('Close settings').click();
   await button('Open').click();
   await heading('Founders in Austin').waitFor();
 });

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { keyOf, type Notice, useUI, useUIState } from '../app/ui-state';
 import { Button, IconButton } from '../ui';
 import styles from './notice-line.module.css';
@@ -21,13 +21,18 @@ export function NoticeLines() {
 function NoticeLine({ notice }: { notice: Notice }) {
   const { closeNotice } = useUI();
   const { text, reason, action, isPassing } = notice;
+  const line = useRef<HTMLDivElement>(null);
+  // It comes last, where many don't fit.
+  useEffect(() => {
+    line.current?.scrollIntoView({ block: 'nearest' });
+  }, []);
   useEffect(() => {
     if (!isPassing) return;
     const timer = setTimeout(() => closeNotice(notice), READ_MS);
     return () => clearTimeout(timer);
   }, [notice, isPassing, closeNotice]);
   return (
-    <div className={styles.notice} data-passing={isPassing}>
+    <div ref={line} className={styles.notice} data-passing={isPassing}>
       <span>{[text, reason].filter(Boolean).join(' ')}</span>
       {action && (
         <Button

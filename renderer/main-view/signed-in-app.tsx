@@ -39,7 +39,9 @@ function AppContent(props: Props) {
   return (
     <UIProvider user={props.user} send={ask} isPanel={isPanel}>
       <div className={styles.app}>
-        <Screen {...props} />
+        <div className={styles.screen}>
+          <Screen {...props} />
+        </div>
         <NoticeLines />
       </div>
     </UIProvider>

@@ -198,6 +198,53 @@ test('a linked account is reported once, also when the window is closed at once'
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+function LinkedInAndNotice() {
+  const [isOpen, setIsOpen] = useState(false);
+  const close = () => setIsOpen(false);
+  return (
+    <>
+      <button type="button" onClick={() => setIsOpen(true)}>
+        Open
+      </button>
+      <output>{useUIState().notices.map(({ text, reason }) => `${text} ${reason}`)}</output>
+      <LinkedInDialog
+        open={isOpen}
+        email="ada@example.com"
+        onClose={close}
+        onConnected={() => {}}
+      />
+    </>
+  );
+}
+
+test('a LinkedIn sign-in that came to nothing after its window was closed is told until it works', async () => {
+  const answers = [
+    { message: 'Wrong password' },
+    { status: 'verification_required' },
+    { login_token: 'x' },
+  ];
+  const apiProxy = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 1_000));
+    return { success: true, data: answers.shift() } as const;
+  };
+  fakeBridge({ tindral: { apiProxy } });
+  mountSignedIn(<LinkedInAndNotice />);
+  const told: (string | null)[] = [];
+  while (answers.length > 0) {
+    await press('Open');
+    type('Password', 'secret');
+    await press('Connect LinkedIn');
+    await press('Close');
+    await act(() => vi.advanceTimersByTimeAsync(1_000));
+    told.push(document.querySelector('output')!.textContent);
+  }
+  expect(told).toEqual([
+    'ada@example.com is not connected to LinkedIn. Wrong password',
+    'ada@example.com is not connected to LinkedIn. LinkedIn asks for a code: please connect again.',
+    '',
+  ]);
+});
+
 test('why WhatsApp could not be linked stays on show once its window is closed', async () => {
   const getStatus = async () => ({ known: true, linked: false }) as never;
   const loginStart = vi.fn(async () => ({ success: false, error: 'The phone is busy' }) as const);

@@ -5,6 +5,7 @@ import { errorText } from '../../app/friendly-errors';
 import { useTellWhenGone } from '../../app/late-answers';
 import { loginLinkedIn, verifyLinkedInCode } from '../../app/rest';
 import { useAfter } from '../../app/timers';
+import { useUI } from '../../app/ui-state';
 import { Banner, Button, Dialog, TextField } from '../../ui';
 import styles from './dialogs.module.css';
 import { afterCode, afterLogin, type LoginStep } from './linkedin-accounts';
@@ -37,9 +38,11 @@ function OpenDialog({ email: firstEmail = '', onClose, onConnected }: Omit<Props
   const [error, setError] = useState('');
 
   const tellWhenGone = useTellWhenGone();
+  const { settle } = useUI();
+  const notDone = `${email} is not connected to LinkedIn.`;
   const refuse = (why: string) => {
     setError(why);
-    tellWhenGone({ text: `${email} is not connected to LinkedIn. ${why}` });
+    tellWhenGone({ text: notDone, reason: why });
   };
 
   const isReported = useRef(false);
@@ -61,8 +64,14 @@ function OpenDialog({ email: firstEmail = '', onClose, onConnected }: Omit<Props
       const next = await ask();
       if (next.kind === 'refused') refuse(next.why);
       else setStep(next.kind);
+      if (next.kind === 'verify') {
+        tellWhenGone({ text: notDone, reason: 'LinkedIn asks for a code: please connect again.' });
+      }
       // Also when the dialog was closed meanwhile: the account is linked all the same.
-      if (next.kind === 'linked') void queries.invalidateQueries({ queryKey: LINKEDIN_KEY });
+      if (next.kind === 'linked') {
+        settle(notDone);
+        void queries.invalidateQueries({ queryKey: LINKEDIN_KEY });
+      }
     } catch (failure) {
       refuse(errorText(failure, fallback));
     }

@@ -5,6 +5,7 @@ import { errorText } from '../../app/friendly-errors';
 import { useTellingMutation } from '../../app/late-answers';
 import { createCalendarEvent } from '../../app/rest';
 import { reader } from '../../app/tolerant';
+import { dateText } from '../../app/words';
 import { useGoogleConsent } from '../../settings';
 import { Banner, Button, TextField, useFocusInside } from '../../ui';
 import { type NewEvent, proposeEvent, toRequest } from './new-event';
@@ -45,7 +46,8 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
       const request = toRequest(event);
       return { start: request.start, id: idIn(await createCalendarEvent(request)) };
     },
-    notDone: ({ title }) => `“${title}” is not in your calendar.`,
+    notDone: ({ title, date }) =>
+      `“${title}” on ${dateText(`${date}T12:00`, { month: 'long', day: 'numeric' })} is not in your calendar.`,
     onMutate: () => setError(''),
     onSuccess: ({ start, id }) => onCreated(start, id),
     onError: (error) => {

@@ -1,5 +1,11 @@
 import type { Done } from '../../bridge/results';
-import { byHand, conversationOf, type Routine, type RoutineRunResult } from '../../bridge/routines';
+import {
+  byHand,
+  conversationOf,
+  isByHand,
+  type Routine,
+  type RoutineRunResult,
+} from '../../bridge/routines';
 import { FAILURES } from '../../bridge/shared/failures';
 import { makeRoom } from '../agent/make-room';
 import type { SafeSend } from '../shell/channels';
@@ -26,7 +32,6 @@ interface RunsDeps {
 
 interface Run {
   result: RoutineRunResult;
-  isByHand: boolean;
   /** When the routine had run before: so it stands again if this run fails. */
   lastRun: Date | null;
   /** Whether the agent tells how it goes under the run's own id. */
@@ -54,7 +59,7 @@ export class RoutineRuns {
     console.log(`[Cron] Running routine: ${routine.name} (run #${routine.runCount + 1})`);
     const runId = byHand(newRunId());
     this.deps.send('cron:conversation', { id: conversationOf(routineId), name: routine.name });
-    const result = this.begin(routine, runId, true);
+    const result = this.begin(routine, runId);
     const prompt = buildContextualPrompt(routine, 'MANUAL_RUN');
     const taken: Done = isConnected()
       ? await askAgent(conversationOf(routineId), prompt, runId)
@@ -70,7 +75,7 @@ export class RoutineRuns {
   /** Notes a run that the gateway has begun by itself, unless it is known. */
   start(routine: Routine, runId = this.deps.newRunId()): void {
     if (this.runs.has(runId)) return;
-    const { startedAt } = this.begin(routine, runId, false);
+    const { startedAt } = this.begin(routine, runId);
     this.record(routine.id, startedAt, 1);
   }
 
@@ -87,7 +92,7 @@ export class RoutineRuns {
   runOf({ id }: Routine, named?: string): string {
     if (named && this.runs.has(named)) return named;
     const latest = [...this.runs].findLast(
-      ([, { result, isByHand }]) => result.routineId === id && !isByHand,
+      ([runId, { result }]) => result.routineId === id && !isByHand(runId),
     );
     if (latest) {
       const [runId, { result, heardAt }] = latest;
@@ -113,7 +118,7 @@ export class RoutineRuns {
     this.runs.set(runId, { ...run, result, isHeard: true, heardAt: Date.now() });
     const earlier = this.history.filter((entry) => entry !== run.result);
     this.history = [result, ...earlier].slice(0, MAX_HISTORY);
-    if (!run.isByHand) {
+    if (!isByHand(runId)) {
       const { routineId, startedAt } = result;
       const lastRun = this.deps.store.get(routineId)?.lastRun;
       if (isError) this.takeBack(run);
@@ -124,7 +129,8 @@ export class RoutineRuns {
     if (!routine) return;
     this.deps.send('cron:routine-complete', { routine, result });
     // A run by hand is a run of the routine's conversation, and is told there as it goes.
-    if (!run.isByHand) this.deps.deliver({ routine, runId: `heartbeat-${runId}`, text, isError });
+    if (!isByHand(runId))
+      this.deps.deliver({ routine, runId: `heartbeat-${runId}`, text, isError });
   }
 
   /**
@@ -135,7 +141,7 @@ export class RoutineRuns {
     let isAtOne = false;
     for (const [runId, run] of [...this.runs]) {
       if (run.isHeard) {
-        isAtOne ||= !run.isByHand && !run.result.completedAt;
+        isAtOne ||= !isByHand(runId) && !run.result.completedAt;
         this.end(runId, FAILURES.agentInterrupted, true);
       } else {
         if (isAtOne) this.takeBack(run);
@@ -150,12 +156,12 @@ export class RoutineRuns {
     this.history = [];
   }
 
-  private begin(routine: Routine, runId: string, isByHand: boolean): RoutineRunResult {
+  private begin(routine: Routine, runId: string): RoutineRunResult {
     const { id: routineId, name: routineName, lastRun } = routine;
     const result = { routineId, routineName, startedAt: new Date(), success: false };
     makeRoom(this.runs);
-    const isHeard = isByHand;
-    this.runs.set(runId, { result, isByHand, lastRun, isHeard, heardAt: Date.now() });
+    const isHeard = isByHand(runId);
+    this.runs.set(runId, { result, lastRun, isHeard, heardAt: Date.now() });
     this.deps.send('cron:routine-start', { routine, result });
     return result;
   }

@@ -79,18 +79,18 @@ function withEnds(messages: MessageParam[]): MessageParam[] {
 /** Keeps what was said: old answers of tools and old files are cut first, and only then do the oldest messages go. */
 function fit(messages: MessageParam[]): MessageParam[] {
   let words = 0;
-  const kept: MessageParam[] = [];
+  const kept: { message: MessageParam; short: MessageParam; size: number }[] = [];
   for (const message of withoutOldImages(messages.toReversed())) {
-    const size = sizeOf(shorten(message));
+    const short = shorten(message);
+    const size = sizeOf(short);
     // The newest goes in any case: if it is too long by itself, the model API says so.
     if (words + size > TEXT_BUDGET && kept.length > 0) break;
     words += size;
-    kept.push(message);
+    kept.push({ message, short, size });
   }
   let room = TEXT_BUDGET - words;
-  const fitting = kept.map((message, index) => {
-    const short = shorten(message);
-    room -= sizeOf(message) - sizeOf(short);
+  const fitting = kept.map(({ message, short, size }, index) => {
+    room -= sizeOf(message) - size;
     return room < 0 && index > 0 ? short : message;
   });
   if (kept.length === messages.length) return fitting.reverse();

@@ -55,12 +55,11 @@ export function requestInWords(
   if (!content) return undefined;
   const skill = readRunningSkill(content);
   if (skill) return skill.shortcut;
-  const earlier = messages.slice(0, index);
   if (GO_ON.test(content)) {
     const before = brokenOffBefore(messages, index);
     if (before) return requestInWords(messages, before.id);
   } else if (saysEnough(content)) return content;
-  const question = earlier.findLast(({ type }) => type === 'agent');
+  const question = messages.slice(0, index).findLast(({ type }) => type === 'agent');
   const asked = question?.content.trim().split('\n').at(-1);
   return asked ? `${content} (in answer to: ${asked})` : content;
 }

@@ -63,6 +63,8 @@ test('a stop in mid-tool leaves a history that the model accepts: no call withou
   const client = await openClient(port);
   await client.send('run-1', 'Find 5 fintech companies in Berlin');
   await client.until(({ payload }) => payload?.data?.phase === 'start' && 'args' in payload.data);
+  // By then it is known that something may have been done, should the gateway end now.
+  expect(JSON.stringify(historyOf(stateDir, 'main'))).toContain('tool_use');
   await client.request('chat.abort', { sessionKey: 'main' });
   await client.send('run-2', 'thanks');
   expect((await client.result('run-2')).state).toBe('final');

@@ -46,6 +46,20 @@ test('what was never answered is closed before the next words, and only that', (
   expect(history.load('main', 3)[0]).toEqual(user('Check my accounts'));
 });
 
+test('a call whose result a crash has taken is told as one that may have been done', () => {
+  const [call] = look('a', '');
+  const history = historyWith(user('Invite Ada'), call!, user('Try again'));
+  const text = expect.stringMatching(/^It isn't known whether this was done/);
+  const content = [{ type: 'text', text }];
+  const result = { type: 'tool_result', tool_use_id: 'a', content, is_error: true };
+  expect(history.load('main').slice(1)).toEqual([
+    call,
+    { role: 'user', content: [result] },
+    assistant(BROKEN_OFF),
+    user('Try again'),
+  ]);
+});
+
 test('looks at big datasets push out nothing that was said, and each call keeps its result', () => {
   const rows = (id: string) => `${id} ${'x'.repeat(997)}\u{1f600}${'x'.repeat(150_000)}`;
   const looks = ['a', 'b', 'c', 'd'].flatMap((id) => [
@@ -65,7 +79,7 @@ test('looks at big datasets push out nothing that was said, and each call keeps 
   expect(sent).toEqual([rule, assistant('Understood'), ...expected, user('Go')]);
 });
 
-test('a long file pushes out nothing that was said: it is whole when it comes, and cut later', () => {
+test('a long file pushes out nothing that was said: it comes as far as there is room, and is cut later', () => {
   const rule = user('Never write to anybody at Driftmark');
   const file = { mimeType: 'text/csv', fileName: 'a.csv' };
   const withFile = (rows: string): MessageParam => {
@@ -79,16 +93,22 @@ test('a long file pushes out nothing that was said: it is whole when it comes, a
     )}`;
     return { role: 'user', content: [{ type: 'text', text }] };
   };
-  const long = withFile('x'.repeat(450_000));
-  const history = historyWith(rule, assistant('Understood'), long);
-  expect(history.load('main')).toEqual([rule, assistant('Understood'), long]);
+  const whole = withFile('x'.repeat(300_000));
+  expect(historyWith(rule, whole).load('main').at(-1)).toEqual(whole);
+  const history = historyWith(rule, assistant('Understood'), withFile('ä\n'.repeat(500_000)));
+  const [first, , cut] = history.load('main');
+  expect([first, JSON.stringify(cut)]).toEqual([
+    rule,
+    expect.stringContaining('The rest of this file is left out'),
+  ]);
+  expect(Math.abs(Buffer.byteLength(JSON.stringify(cut)) - 400_000)).toBeLessThan(2_000);
   history.append('main', assistant('Ada'), user('And her boss?'));
   const left =
     '… [The rest of this old file is left out. Ask the user to attach it again if you need it.]';
   expect(history.load('main')).toEqual([
     rule,
     assistant('Understood'),
-    withFile(`${'x'.repeat(990)}${left}`),
+    withFile(`${'ä\n'.repeat(495)}${left}`),
     assistant('Ada'),
     user('And her boss?'),
   ]);

@@ -18,9 +18,13 @@ const ATTACHED = /(?<=^|\n\n)(\[Attached: [^\n]*\]\n(`{3,})\n)([\s\S]*?)(?=\n\2(
 /** Stands behind what was stopped, failed or ended with the gateway, or the model would take it up again. */
 export const BROKEN_OFF =
   "This was broken off before I had finished. I don't go on with it unless I am asked for it again.";
+const UNKNOWN =
+  "It isn't known whether this was done. Look, or ask the user, before it is done again.";
 const ANSWER_LEFT_OUT = '… [The rest of this old answer is left out. Look again if you need it.]';
 const FILE_LEFT_OUT =
   '… [The rest of this old file is left out. Ask the user to attach it again if you need it.]';
+const NEW_FILE_LEFT_OUT =
+  '… [The rest of this file is left out, since it is too long for you to read. Tell the user so. "Import CSV" on Home makes a dataset of a CSV.]';
 const BEGINNING_LEFT_OUT =
   "[The beginning of this conversation is left out, since it has become too long. You don't know any more what was asked or ruled out there: ask the user where it may matter.]";
 
@@ -69,11 +73,22 @@ const linesOf = (messages: MessageParam[]) =>
 
 /** Whatever was not answered by the time of the user's next words ends with a word of the assistant. */
 function withEnds(messages: MessageParam[]): MessageParam[] {
-  return messages.flatMap((message, index) =>
-    isUsersWords(message) && messages[index - 1]?.role === 'user'
-      ? [{ role: 'assistant', content: BROKEN_OFF }, message]
-      : [message],
-  );
+  return messages.flatMap((message, index) => {
+    const before = messages[index - 1];
+    if (!before || !isUsersWords(message)) return [message];
+    const lost = resultsLostBehind(before);
+    if (before.role === 'assistant' && lost.length === 0) return [message];
+    return [...lost, { role: 'assistant', content: BROKEN_OFF }, message];
+  });
+}
+
+/** The model API refuses a call without its result. */
+function resultsLostBehind({ content }: MessageParam): MessageParam[] {
+  const results = [content].flat().flatMap((part): ToolResultBlockParam[] => {
+    if (typeof part === 'string' || part.type !== 'tool_use') return [];
+    return [{ type: 'tool_result', tool_use_id: part.id, content: UNKNOWN, is_error: true }];
+  });
+  return results.length > 0 ? [{ role: 'user', content: results }] : [];
 }
 
 /** Keeps what was said: old answers of tools and old files are cut first, and only then do the oldest messages go. */
@@ -90,8 +105,11 @@ function fit(messages: MessageParam[]): MessageParam[] {
   }
   let room = TEXT_BUDGET - words;
   const fitting = kept.map(({ message, short, size }, index) => {
-    room -= sizeOf(message) - size;
-    return room < 0 && index > 0 ? short : message;
+    const more = sizeOf(message) - size;
+    const share = room / more;
+    room -= more;
+    if (room >= 0) return message;
+    return index > 0 ? short : shorten(message, share);
   });
   if (kept.length === messages.length) return fitting.reverse();
   const first = fitting.findLastIndex(isUsersWords);
@@ -104,20 +122,23 @@ function sizeOf({ content }: MessageParam): number {
   return Buffer.byteLength(text);
 }
 
-function shorten(message: MessageParam): MessageParam {
+/** Of a new file, such a share is kept as there is room for. */
+function shorten(message: MessageParam, share = 0): MessageParam {
   return withParts(message, (part, isToolsAnswer) => {
     if (part.type !== 'text') return part;
+    const note = share > 0 ? NEW_FILE_LEFT_OUT : FILE_LEFT_OUT;
     const text = isToolsAnswer
       ? cut(part.text, ANSWER_LEFT_OUT)
-      : part.text.replace(ATTACHED, (_, head, _fence, file) => head + cut(file, FILE_LEFT_OUT));
+      : part.text.replace(ATTACHED, (_, head, _fence, file) => head + cut(file, note, share));
     return { ...part, text };
   });
 }
 
-function cut(text: string, note: string): string {
+function cut(text: string, note: string, share = 0): string {
   if (text.length <= SHORT_TEXT) return text;
+  const length = Math.max(SHORT_TEXT, text.length * share);
   // Half an emoji at the cut would be refused.
-  return text.slice(0, SHORT_TEXT).replace(/[\ud800-\udbff]$/, '') + note;
+  return text.slice(0, length).replace(/[\ud800-\udbff]$/, '') + note;
 }
 
 function withoutOldImages(newestFirst: MessageParam[]): MessageParam[] {

@@ -79,15 +79,14 @@ export async function runTurn(turn: Turn, context: TurnContext): Promise<string>
       return answered.join('\n\n').trim();
     }
     const calls = reply.content.filter((block) => block.type === 'tool_use');
+    const asked: MessageParam = { role: 'assistant', content };
+    // First, so that what may have been done is known even if the gateway ends meanwhile.
+    history.append(sessionKey, asked);
     const results = await runTools(calls, skills, turn, context);
-    // Always together: the model API refuses a call without its result.
-    const exchange: MessageParam[] = [
-      { role: 'assistant', content },
-      { role: 'user', content: results },
-    ];
-    history.append(sessionKey, ...exchange);
+    const answer: MessageParam = { role: 'user', content: results };
+    history.append(sessionKey, answer);
     signal.throwIfAborted();
-    messages.push(...exchange);
+    messages.push(asked, answer);
   }
   throw new Error(`The agent stopped after ${MAX_STEPS} steps without an answer.`);
 }

@@ -12,6 +12,7 @@ export const FAILURES = {
   noSignIn: 'Not authenticated',
   signInLapsed: 'Session expired - please log in again',
   noConnection: 'Not connected',
+  answerLost: 'The connection broke before the answer came',
   noAnswer: 'No answer came over the network',
   strangersAnswer: 'Somebody else on the network answered in place of the backend',
   tookTooLong: 'Request timeout',

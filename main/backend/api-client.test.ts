@@ -98,6 +98,29 @@ test('reading ends when no answer comes; a change may take longer', async () => 
   expect(ended).toEqual(['reading']);
 });
 
+test('a change whose answer is lost may have been done; one that never arrived was not', async () => {
+  isSilent = true;
+  const why = async (ask: (path: string) => Promise<unknown>) => {
+    const failure = ask('/things').then(
+      () => '',
+      ({ message }) => message,
+    );
+    await vi.waitUntil(() => requests.length > 0);
+    server.closeAllConnections();
+    requests = [];
+    return failure;
+  };
+  const client = clientWith();
+  expect(await why((path) => client.post(path, {}))).toMatch(/^The connection broke before/);
+  expect(await why((path) => client.get(path))).toBe('fetch failed');
+  const nowhere = new TindralApiClient('http://127.0.0.1:1', () => ({
+    getAccessToken: () => 'token',
+    getUserId: () => 'ada',
+    getSession: async () => null,
+  }));
+  await expect(nowhere.post('/things', {})).rejects.toThrow('fetch failed');
+});
+
 test('a rejected token is tried once more when the sign-in could be renewed', async () => {
   replies = [
     [401, '{}'],

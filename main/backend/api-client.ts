@@ -153,17 +153,18 @@ export class TindralApiClient {
   }
 
   private async send<T>(path: string, init: RequestInit, isRepeat = false): Promise<T> {
-    const response = await fetch(this.baseUrl + path, {
-      ...init,
-      headers: { ...init.headers, Authorization: `Bearer ${this.token()}` },
-    });
+    const headers = { ...init.headers, Authorization: `Bearer ${this.token()}` };
+    const failed = (error: unknown) => {
+      throw init.method !== 'GET' && isLost(error) ? new Error(FAILURES.answerLost) : error;
+    };
+    const response = await fetch(this.baseUrl + path, { ...init, headers }).catch(failed);
     if (response.status === 401) {
       // The sign-in renews a token that ran out; the repeat then carries the new one.
       const session = isRepeat ? null : await this.tokenSource()?.getSession();
       if (!session) throw new Error(FAILURES.signInLapsed);
       return this.send(path, init, true);
     }
-    const payload = await payloadOf(response);
+    const payload = await payloadOf(response).catch(failed);
     this.refuseOthers();
     return payload as T;
   }
@@ -181,6 +182,12 @@ export class TindralApiClient {
     if (this.tokenSource()?.getUserId() !== this.userId) throw new Error(FAILURES.signInLapsed);
   }
 }
+
+/** Whether a connection broke that had come about. */
+const isLost = (error: unknown) =>
+  /^(ECONNRESET|EPIPE|UND_ERR_SOCKET|UND_ERR_HEADERS_TIMEOUT)$/.test(
+    (error as { cause?: { code?: string } }).cause?.code ?? '',
+  );
 
 /** The backend took longer than somebody would wait. */
 export class NoAnswer extends Error {

@@ -32,9 +32,9 @@ export async function proxyApiRequest(
   const client = getApiClient();
   if (!client) return { success: false, error: 'API client not initialized' };
   const ask = () => outcomeOf(async () => ({ data: await client.request(method, path, body) }));
-  if (method.toUpperCase() !== 'POST' || COUNTS_ANEW.test(path)) return ask();
+  if (!/^(POST|DELETE)$/i.test(method) || COUNTS_ANEW.test(path)) return ask();
   // Whoever has left a view and asks again there, or after a reload, means the same thing once.
-  const what = JSON.stringify([getAuthService()?.getUserId(), path, body]);
+  const what = JSON.stringify([getAuthService()?.getUserId(), method.toUpperCase(), path, body]);
   return once(what, ask);
 }
 

@@ -83,6 +83,9 @@ test('what is asked again before its answer is done once for each user, a change
   ] as const) {
     expect([await sent(method, path), await sent(method, path)]).toEqual([1, 1]);
   }
+  expect([await sent('DELETE', '/campaigns/c'), await sent('DELETE', '/campaigns/c')]).toEqual([
+    1, 0,
+  ]);
   userId.mockReturnValue('ben');
   expect(await sent('POST', '/campaigns/', body)).toBe(1);
   userId.mockReturnValue('ada');

@@ -73,6 +73,12 @@ const OWN_FAILURES: Record<Failure, FriendlyError> = {
   noSignIn: SIGNED_OUT,
   signInLapsed: SIGNED_OUT,
   noConnection: LOST_CONNECTION,
+  answerLost: {
+    title: 'Lost Connection',
+    message:
+      'The connection broke before the answer came, so it may have been done all the same. Look before you try again.',
+    suggestion: '',
+  },
   noAnswer: LOST_CONNECTION,
   strangersAnswer: LOST_CONNECTION,
   tookTooLong: TOO_SLOW,
@@ -199,7 +205,7 @@ export function getFriendlyErrorMessage(error: unknown): FriendlyError {
 /** One line for the user in place of a technical text. */
 export function formatFriendlyError(technicalError: unknown): string {
   const { message, suggestion } = getFriendlyErrorMessage(technicalError);
-  return `${message} ${suggestion}`;
+  return `${message} ${suggestion}`.trim();
 }
 
 /** What to tell of a failure: sentences meant for people as they are, technical texts in friendly words. */

@@ -110,6 +110,18 @@ test('a refusal is told where its view is left or hidden, until that shows it, a
   expect(told()).toEqual([]);
 });
 
+test('what was done meanwhile is not told as failed', async () => {
+  mountSignedIn(<Page />);
+  await press('Send letter');
+  await press('Show none');
+  await press('Show both');
+  await press('Send letter');
+  await press('Show none');
+  await act(async () => asked.pop()!.resolve());
+  await refuse();
+  expect(told()).toEqual([]);
+});
+
 function Basket() {
   const { mutate } = useTellingMutation({
     mutationFn: send,

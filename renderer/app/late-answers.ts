@@ -33,6 +33,10 @@ interface Telling<Value, Answer, Before> extends UseMutationOptions<Answer, Erro
   done?: (value: Value) => string;
 }
 
+/** Which request was the latest to do something, by what its refusal would say. */
+const lastDone = new Map<string, number>();
+let requests = 0;
+
 /**
  * A change that the user asks for. Why it was refused is for its view to show; where that is closed or
  * behind another one, a notice tells. Its "Try again" sends the same value, so nothing typed is lost: all
@@ -61,12 +65,15 @@ export function useTellingMutation<Value = void, Answer = unknown, Before = unkn
   const mutate = (value: Value, callbacks?: MutateOptions<Answer, Error, Value, Before>): void => {
     latest.current = value;
     refusal.current = undefined;
+    const request = ++requests;
     mutation.mutateAsync(value, callbacks).then(
       () => {
+        lastDone.set(notDone(value), request);
         settle(notDone(value));
         if (done && !isSeen.current) tell({ text: done(value), isPassing: true });
       },
       (error) => {
+        if ((lastDone.get(notDone(value)) ?? 0) > request) return;
         const action = { label: 'Try again', run: () => mutate(value, callbacks) };
         const reason = briefErrorText(error);
         const notice = { text: notDone(value), reason, action, request: value };

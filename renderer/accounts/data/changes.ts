@@ -3,6 +3,7 @@ import { useTellingMutation } from '../../app/late-answers';
 import { addIdentifier, ingestEvents, removeIdentifier, updateEntity } from '../../app/rest';
 import { useRefreshAccounts } from './queries';
 import type { Account } from './records';
+import { formatDate, getDescription } from './words';
 
 interface Change<Value> {
   /** For the log. */
@@ -66,6 +67,8 @@ export const useRemoveIdentifier = (account: Account) =>
 
 interface LoggedEvent extends Record<string, unknown> {
   source_record_id: string;
+  event_type: string;
+  occurred_at: string;
   payload: { notes?: string };
 }
 
@@ -75,7 +78,9 @@ export const useLogEvent = (account: Account, onDone: () => void) =>
     // Its own id is new each time.
     change: ({ source_record_id, ...event }: LoggedEvent) =>
       once(`log ${JSON.stringify(event)}`, () => ingestEvents([{ ...event, source_record_id }])),
-    notDone: ({ payload: { notes } }) =>
-      `Your interaction with ${nameOf(account)} was not logged${notes ? `: “${notes}”` : ''}.`,
+    notDone: ({ event_type, occurred_at, payload }) => {
+      const what = getDescription({ activity_type: event_type, activity_data: payload });
+      return `Your interaction with ${nameOf(account)} on ${formatDate(occurred_at)} was not logged: ${what}`;
+    },
     onDone,
   });

@@ -51,7 +51,10 @@ export function toDatetimeLocalValue(date: Date): string {
 }
 
 /** An activity in one line. */
-export function getDescription({ activity_type, activity_data }: Activity): string {
+export function getDescription({
+  activity_type,
+  activity_data,
+}: Pick<Activity, 'activity_type' | 'activity_data'>): string {
   const label = activityKind(activity_type).label ?? activity_type.replaceAll('_', ' ');
   const { subject, notes } = activity_data;
   if (typeof subject === 'string' && subject) return `${label}: ${subject}`;

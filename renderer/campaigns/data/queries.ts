@@ -173,6 +173,8 @@ export function useChange<Value, Answer>({
       await client.invalidateQueries({ queryKey: refreshed });
       onDone?.();
     },
+    // What failed may have been done all the same.
+    onError: () => void client.invalidateQueries({ queryKey: refreshed }),
   });
 }
 

@@ -87,7 +87,7 @@ export function CampaignHeader({
               variant={isActive ? 'secondary' : 'primary'}
               disabled={cannotStart}
               busy={toggle.isPending && (isActive ? 'Pausing…' : 'Activating…')}
-              onClick={() => toggle.mutate(campaign)}
+              onClick={() => toggle.mutate({ id: campaign.id, name, status })}
             >
               {isActive ? (
                 <Pause size={14} fill="currentColor" aria-hidden />

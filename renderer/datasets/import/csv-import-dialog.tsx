@@ -30,7 +30,7 @@ export function CsvImportDialog({ pick, onClose, onCreated }: Props) {
   const description = entity === 'custom' ? customDescription.trim() : undefined;
   const importing = useTellingMutation({
     mutationFn: (file: CsvUploadParams) =>
-      once(`import ${JSON.stringify(file)}`, () => importCsv(file)),
+      once(`import ${JSON.stringify([file, previewRows])}`, () => importCsv(file)),
     notDone: ({ title }) => `The dataset “${title}” could not be made.`,
     onSuccess: ({ table_id }, file) => onCreated(table_id, file.title),
   });

@@ -19,6 +19,8 @@ const idIn = reader(
     .catch(undefined),
 );
 
+const DAY_AND_TIME = { month: 'long', day: 'numeric', hour: 'numeric', minute: '2-digit' } as const;
+
 interface Props {
   /** Told when the event begins, and its id if the backend says that. */
   onCreated: (start: string, id?: string) => void;
@@ -46,8 +48,8 @@ export function QuickAddEvent({ onCreated, onCancel }: Props) {
       const request = toRequest(event);
       return { start: request.start, id: idIn(await createCalendarEvent(request)) };
     },
-    notDone: ({ title, date }) =>
-      `“${title}” on ${dateText(`${date}T12:00`, { month: 'long', day: 'numeric' })} is not in your calendar.`,
+    notDone: ({ title, date, start }) =>
+      `“${title}” on ${dateText(`${date}T${start}`, DAY_AND_TIME)} is not in your calendar.`,
     onMutate: () => setError(''),
     onSuccess: ({ start, id }) => onCreated(start, id),
     onError: (error) => {

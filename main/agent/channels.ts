@@ -91,7 +91,7 @@ function registerConversationChannels(turns: ChatTurns): void {
   handle('project:resume', (id, conversationId = 'main', request) =>
     turns.tell(
       conversationId,
-      `Resume task ${id}. Continue where you left off.${named(request)} The user wants this to go on, and nothing else that was stopped unless they ask for it again. ${MAY_RUN}`,
+      `Resume task ${id}. Continue where you left off.${named(request)} The user wants this to go on. Whatever else was asked for here and isn't done was stopped: leave it unless they ask for it again. ${MAY_RUN}`,
     ),
   );
   handle('project:cancel', (id, conversationId = 'main', request) =>

@@ -523,6 +523,21 @@ test('a reply whose search was stopped says that nothing more comes of it', asyn
   ]);
 });
 
+test('a stopped search is told where it began, not at what was answered meanwhile', async () => {
+  const window = await TestWindow.connected();
+  const { main, chat, open: id } = window;
+  const tableId = '11111111-2222-4333-8444-555555555555';
+  const command = 'node "$TINDRAL_LEADS_CLI" generate --query x';
+  const call = { tool: 'exec', input: { command }, output: { table_id: tableId } };
+  main.emit('agent:tool-call', { ...call, runId: 'run-1', timestamp: 1, sessionKey: id });
+  main.says(id, 'run-1', 'I search.', { type: 'result' });
+  const report = { tableId, found: 0, analyzed: 0, completion: 0, sessionKey: id };
+  main.emit('lead-progress', { ...report, status: 'generating' });
+  main.says(id, 'run-2', 'It is Friday.', { type: 'result' });
+  await chat.stop();
+  expect(window.lines()).toEqual(['interrupted: I search.', 'result: It is Friday.']);
+});
+
 test('a run that ends without a word or an action says so, unless it was stopped', async () => {
   const window = await TestWindow.connected();
   const { chat, main } = window;

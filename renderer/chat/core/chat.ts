@@ -17,6 +17,7 @@ import {
   createUserMessage,
   endUnfinished,
   interrupt,
+  latestReply,
 } from './messages/messages';
 import { Notifications } from './notifications';
 import { Sending } from './sending';
@@ -237,14 +238,16 @@ export class Chat {
     conversationId = this.conversations.activeConversationId.value,
   ): Promise<void> => {
     if (!conversationId) return;
-    const hadJobs = this.jobs.isAtWork(conversationId);
+    const reply =
+      this.jobs.isAtWork(conversationId) &&
+      latestReply(this.transcripts.of(conversationId).value, this.jobs.of(conversationId));
     const letGoOn = this.agentEvents.stop(conversationId);
     this.activity.stop(conversationId);
     this.endUnfinished(conversationId);
     try {
       await accepted(this.surroundings.api.abortAgent(conversationId));
       this.projects.stop(conversationId);
-      if (hadJobs) this.transcripts.change(conversationId, (messages) => interrupt(messages));
+      if (reply) this.transcripts.change(conversationId, (messages) => interrupt(messages, reply));
     } catch (error) {
       console.error('[App] The agent could not be stopped:', error);
       letGoOn();

@@ -1,5 +1,13 @@
 import type { AttachmentRef } from '../attachments/types';
-import type { AgentMessage, ChatMessage, StatusMessage, UserMessage } from '../types';
+import type {
+  AgentMessage,
+  ChatMessage,
+  StatusMessage,
+  ToolCallRecord,
+  UserMessage,
+} from '../types';
+import type { Job } from '../work/job-progress';
+import { workStartedBy } from './started-work';
 
 export function createUserMessage(
   content: string,
@@ -38,8 +46,18 @@ function isUnfinished(message: ChatMessage): message is AgentMessage {
   return message.type === 'agent' && message.status === 'progress';
 }
 
-export const latestReply = (messages: readonly ChatMessage[]) =>
-  messages.findLast(({ type }) => type === 'agent');
+/** The reply that began a search that still goes on, else the latest. */
+export const latestReply = (messages: readonly ChatMessage[], jobs: readonly Job[] = []) =>
+  messages.findLast(
+    (message) =>
+      message.type === 'agent' && message.toolCalls?.some((call) => isAtWork(call, jobs)),
+  ) ?? messages.findLast(({ type }) => type === 'agent');
+
+const isAtWork = (call: ToolCallRecord, jobs: readonly Job[]) =>
+  jobs.some(
+    ({ kind, progress }) =>
+      kind === 'lead' && !progress.ended && progress.tableId === workStartedBy(call)?.id,
+  );
 
 /** The work that a reply has begun, the latest unless told otherwise, was stopped: nothing more comes of it. */
 export const interrupt = (

@@ -80,7 +80,8 @@ function lineOf(message: ChatMessage, name: string): string {
   if (message.type !== 'agent') return `User: ${content}`;
   if (message.isRouterReply) return `Assistant (chit-chat): ${content}`;
   const how = message.status === 'error' ? ', which failed' : '';
-  if (message.isProactive) return `Assistant (scheduled run of "${name}"${how}): ${content}`;
+  if (message.isProactive)
+    return `Assistant (scheduled run of "${name}"${how}): ${content.replaceAll('\n', '\n> ')}`;
   return `Assistant (at work on "${name}")`;
 }
 

@@ -123,12 +123,12 @@ test('the router hears the last eight finished turns, the agent what it missed',
 });
 
 test.each([
-  ['result', 'Assistant (scheduled run of "Briefing"): Shall I write to Ada?'],
-  ['error', 'Assistant (scheduled run of "Briefing", which failed): Shall I write to Ada?'],
+  ['result', 'Assistant (scheduled run of "Briefing"): Shall I write to Ada?\n> ---'],
+  ['error', 'Assistant (scheduled run of "Briefing", which failed): Shall I write to Ada?\n> ---'],
 ] as const)('the agent hears what the last run by the clock brought: %s', (status, told) => {
   const by = (content: string) => agent(content, { status, isProactive: true });
   const thanks = [user('hm'), agent('Yes?', { isRouterReply: true })];
-  const messages = [by('Old news'), by('Shall I write to Ada?'), ...thanks];
+  const messages = [by('Old news'), by('Shall I write to Ada?\n---'), ...thanks];
   expect(buildMoltbotPriorContext(messages, 'Briefing')).toContain(
     `:]\n\n${told}\n\nUser: hm\n\nAssistant (chit-chat): Yes?\n\n---`,
   );

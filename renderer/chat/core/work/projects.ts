@@ -143,7 +143,7 @@ export class Projects {
       // Before the agent says something of this, too.
       const reply =
         status !== 'running' && jobs.isAtWork(conversationId)
-          ? latestReply(transcripts.of(conversationId).value)
+          ? latestReply(transcripts.of(conversationId).value, jobs.of(conversationId))
           : undefined;
       const request = await this.wordsOf(project);
       const answer = await ask(id, conversationId, request).catch((error): Done => {

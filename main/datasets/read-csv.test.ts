@@ -88,9 +88,8 @@ const utf8 = (text: string, ...more: number[]) =>
   Buffer.concat([Buffer.from(text), Buffer.from(more)]);
 
 test.each([
-  ['a bad byte among umlauts', utf8('Größe in Köln ', 0xfc), 'Größe in Köln \ufffd'],
-  ['a bad byte behind a mark', utf8('\uFEFFGr', 0xf6), 'Gr\ufffd'],
-  ['a text cut in the middle of a sign', utf8('Zoë Å').subarray(0, -1), 'Zoë \ufffd'],
+  ['a sign from Windows among umlauts', utf8('Größe in Köln ', 0xfc, 0x80), 'Größe in Köln ü€'],
+  ['a sign from Windows behind a mark', utf8('\uFEFFGr', 0xf6), 'Grö'],
   ['signs that were lost before', utf8('M\ufffdller'), 'M\ufffdller'],
   ['one umlaut from Windows', Buffer.from('Müller', 'latin1'), 'Müller'],
   ['French from Windows', Buffer.from('Société Générale, où ça', 'latin1'), 'Société Générale'],

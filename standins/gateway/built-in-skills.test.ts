@@ -153,6 +153,7 @@ test('single people are taken into a campaign, with all that its message says of
   for (const [value, why, company = 'Oakline'] of [
     ['Hi {{ first_name }}', 'without merge fields'],
     ['Hi {first_name}', 'without merge fields'],
+    ['Hi {First Name}', 'without merge fields'],
     ['[Your Company]', 'Write what belongs there'],
     ['Berlin', 'Write what belongs there', '[Company]'],
     ['Berlin; plan=Pro', 'no {{plan}}'],
@@ -176,6 +177,7 @@ test.each<[name: string, fields: string, metadata?: object]>([
   ['Ada Moreau', 'first_name=Addie', { first_name: 'Addie', last_name: 'Moreau' }],
   ['Dr. Weber', 'first_name=Anna; last_name=Weber', { first_name: 'Anna', last_name: 'Weber' }],
   ['Ms Weber', ''],
+  ['Mme Dupont', ''],
   ['van der Berg', ''],
   ['Weber, Anna', ''],
   ['Anna Maria Weber', ''],
@@ -262,6 +264,7 @@ test.each([
   ['Best, <Your Name>', 'Write what belongs there'],
   ['Hi << Name >>,', 'Write what belongs there'],
   ['It costs $[amount].', 'Write what belongs there'],
+  ['You save [X]%', 'Write what belongs there'],
   ['Hi %FIRST_NAME%,', 'Write what belongs there'],
   ['A ***great*** day', 'Markdown'],
   ['A __great__ day', 'Markdown'],
@@ -301,6 +304,7 @@ test('what people write by hand in plain text is taken as it is', async () => {
     ...[
       '"[your company] is great"',
       '[Enter]',
+      'https://a.example/?filter[City]=Berlin&filter[name]=Ada',
       'Kolleg*innen',
       '+49 (0)30 / 123-45',
       'https://a.example/%CE%B1',

@@ -28,19 +28,19 @@ const MARKED = [
   // [City] with a capital, wherever it is a part of a sentence. A tag or a label begins its line and has
   // words behind it: [Update] New prices, [Firma] Müller GmbH. A number or an address may follow anywhere.
   [
-    /\[(?!(?:Enter|\p{Lu}{1,3})\])\p{Lu}[^\][\n\d]*\](?!\(|:? *<?(?:\d|https?:|www\.))(?:(?<!^[-*•\d. ]*(?:\p{L}+: *|\[[^\][\n]*\] *)*)|(?!:? +[\p{L}[]))/mu,
+    /\[(?!(?:Enter|(?!X\])\p{Lu}{1,3})\])\p{Lu}[^\][\n\d]*\](?![(=]|:? *<?(?:\d|https?:|www\.))(?:(?<!^[-*•\d. ]*(?:\p{L}+: *|\[[^\][\n]*\] *)*)|(?!:? +[\p{L}[]))/mu,
     PLACEHOLDER,
   ],
   // What is one also in small letters, or where a tag could stand: [day], [Company] is growing
   [
-    /\[(?:[^\]\n]*(?:[Nn]ame|NAME|[Nn]om)|[Ii]nsert [^\]\n]+|[^\]\n]+ einfügen|(?:Your )?Company|(?:Firma|Unternehmen)(?!\] \p{Lu})|(?:\p{Ll}+ )*link|date|day|time)\](?!:? *<?(?:\d|https?:|www\.))/u,
+    /\[(?:[^\]\n]*(?:[Nn]ame|NAME|[Nn]om)|[Ii]nsert [^\]\n]+|[^\]\n]+ einfügen|(?:Your )?Company|(?:Firma|Unternehmen)(?!\] \p{Lu})|(?:\p{Ll}+ )*link|date|day|time)\](?!=|:? *<?(?:\d|https?:|www\.))/u,
     PLACEHOLDER,
   ],
 ];
 
 /** For a text in which nothing is filled in any more: fails for merge fields as well. */
 export function refuseRaw(text) {
-  const [field] = /\{\{[^{}\n]*\}*|\{\w+\}/.exec(text) ?? [];
+  const [field] = /\{\{[^{}\n]*\}*|\{\w[\w ]*\}/.exec(text) ?? [];
   if (field)
     throw new Error(
       `"${field}" would be sent as it stands. Write the words themselves, without merge fields.`,

@@ -36,7 +36,7 @@ const ABOUT = {
  * "Ada and Bob", "Sales Team".
  */
 const ODD_NAME =
-  /^(?:[^\p{Lu}\p{Lo}]|\S*\.|(?:Dr|Prof|Professor|Mr|Mrs|Ms|Miss|Mx|Sir|Herrn?|Frau|Van|Von|De|La|Family|Familie)\s)|[,@\d&/]|\s(?:and|und|et)\s|\s(?:Team|GmbH|AG|KG|Inc|LLC|Ltd)\.?$/u;
+  /^(?:[^\p{Lu}\p{Lo}]|\S*\.|(?:Dr|Prof|Professor|Mr|Mrs|Ms|Miss|Mx|Sir|Herrn?|Frau|Mme|Mlle|Madame|Monsieur|Señora?|Signora?|Lady|Dame|Van|Von|De|La|Family|Familie)\s)|[,@\d&/]|\s(?:and|und|et)\s|\s(?:Team|GmbH|AG|KG|Inc|LLC|Ltd)\.?$/u;
 /** "Ada Moreau", "Jan van der Berg" */
 const PLAIN_NAME =
   /^(\p{Lu}[\p{L}\p{M}'’-]+)\s+((?:\p{Ll}+\s+)*[\p{L}\p{M}'’-]*\p{Lu}[\p{L}\p{M}'’-]+)$/u;

@@ -40,6 +40,11 @@ test.each<[Record<string, string>, Record<string, string>, string]>([
     { first_name: 'Vorname', last_name: 'Nachname' },
     'Mary Ann|Smith',
   ],
+  [
+    { Vorname: 'Md.', Nachname: 'Rahman' },
+    { first_name: 'Vorname', last_name: 'Nachname' },
+    'Md.|Rahman',
+  ],
   [{ Name: 'Acme', Who: 'Ada Byron' }, { first_name: 'Who', last_name: 'Who' }, 'Ada|Byron'],
   [{ Who: 'Ada Byron' }, { first_name: 'Who', last_name: 'Who' }, 'Ada|Byron'],
 ])('of the cells %j, with %j, a message says "%s"', (cells, variables, said) => {

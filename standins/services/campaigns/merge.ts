@@ -67,7 +67,7 @@ export function splitNames({ name, last_name, metadata }: Recipient): void {
   }
   if (first) {
     const isApart = last_name && !first.includes(last_name);
-    metadata.first_name = isApart ? first.replace(TITLES, '') : partsOf(first).first;
+    metadata.first_name = isApart ? first.replace(TITLES, '') || first : partsOf(first).first;
   }
 }
 

@@ -7,7 +7,7 @@ import { useFreshOnReturn, useVisited } from '../app/views';
 import { DatasetsTab } from '../datasets';
 import { EmptyState, IconButton, PanelHeader, Tabs } from '../ui';
 import styles from './accounts-panel.module.css';
-import { useRefreshAccounts } from './data/queries';
+import { useAccountCounts, useRefreshAccounts } from './data/queries';
 import { AccountDetail } from './detail/account-detail';
 import { AccountList } from './list/account-list';
 
@@ -22,6 +22,7 @@ export function AccountsPanel() {
   const { setAccountsSubTab, openAccount, closeAccount, setActiveSidebarItem } = useUI();
   const [selected, setSelected] = useState<{ id: string; notice?: string }>();
   const isWide = useIsWide();
+  const hasAccounts = Boolean(useAccountCounts().data?.all);
   const visited = useVisited(accountsSubTab);
   useFreshOnReturn(activeSidebarItem === 'accounts', useRefreshAccounts());
 
@@ -53,7 +54,7 @@ export function AccountsPanel() {
               openId={selected?.id}
               onOpen={(id, notice) => setSelected({ id, notice })}
             />
-            {isWide && !selected && (
+            {isWide && !selected && hasAccounts && (
               <EmptyState icon={Users} title="Choose an account to see all about it" />
             )}
             {selected && (

@@ -6,7 +6,7 @@ import { useIsWide } from '../app/use-is-wide';
 import { EmptyState } from '../ui';
 import styles from './campaigns-panel.module.css';
 import { CampaignCreationWizard } from './create/campaign-creation-wizard';
-import { useConnections, useFreshCampaigns } from './data/queries';
+import { useCampaigns, useConnections, useFreshCampaigns } from './data/queries';
 import { CampaignDetailView } from './detail/campaign-detail-view';
 import { CampaignListView } from './list/campaign-list-view';
 import { CampaignsHeader } from './list/campaigns-header';
@@ -32,6 +32,7 @@ function Views({ onClose }: { onClose: () => void }) {
   const [isCreating, setIsCreating] = useState(false);
   const [hasTemplates, setHasTemplates] = useState(false);
   const isWide = useIsWide();
+  const hasCampaigns = Boolean(useCampaigns().data?.length);
   const connections = useConnections();
   const openCampaign = (campaignId: string) => setView({ name: 'detail', campaignId });
   const toList = () => setView({ name: 'list' });
@@ -65,7 +66,7 @@ function Views({ onClose }: { onClose: () => void }) {
           onSelectCampaign={openCampaign}
           onNewCampaign={create}
         />
-        {isWide && view.name === 'list' && (
+        {isWide && view.name === 'list' && hasCampaigns && (
           <div className={styles.choose}>
             <EmptyState icon={Rocket} title="Choose a campaign to see how it goes" />
           </div>

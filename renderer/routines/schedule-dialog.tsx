@@ -64,7 +64,12 @@ export function ScheduleDialog({ taken, onClose }: Props) {
       <QueryView
         query={query}
         isEmpty={() => skills.length === 0}
-        empty={<p>Nothing is left to schedule. Skills that you build will appear here, too.</p>}
+        empty={
+          <p>
+            Nothing is left to schedule: the other skills first need to be told what to look for.
+            Skills that you build will appear here, too.
+          </p>
+        }
       >
         {() => (
           <div className={styles.form}>

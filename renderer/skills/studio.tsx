@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { NO_FILE_SELECTED, SAVE_CANCELLED } from '../../bridge/dialog';
 import type { Done } from '../../bridge/results';
+import { getSkillShortcut } from '../../bridge/shared/running-skill';
 import type { SkillImportResult } from '../../bridge/skills';
 import { usePassing } from '../app/timers';
 import { useUI, useUIState } from '../app/ui-state';
@@ -161,7 +162,7 @@ export function SkillsStudio({ scheduled }: Props) {
             show('browse');
             setNotice({
               tone: 'success',
-              text: `“${name}” is saved. Type / in the chat to run it.`,
+              text: `“${name}” is saved. Type ${getSkillShortcut(name)} in the chat to run it.`,
             });
           }}
           onBack={() => show('browse')}

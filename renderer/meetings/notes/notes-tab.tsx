@@ -76,7 +76,7 @@ export function NotesTab({ now, isInView }: { now: Date; isInView: boolean }) {
           }}
         />
       )}
-      {selectedId === undefined && isWide && (
+      {selectedId === undefined && isWide && Boolean(query.data?.length) && (
         <EmptyState icon={Mic} title="Choose a meeting to read its notes" />
       )}
     </div>

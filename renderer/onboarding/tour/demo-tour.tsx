@@ -22,6 +22,7 @@ export function DemoTour({ onStep, onStop }: Props) {
   const showStep = useEffectEvent(({ target, navigateTo, navigateToSkillsTab }: TourStep) => {
     onStep(target);
     ui.setActiveSidebarItem(navigateTo ?? 'chat');
+    if (navigateTo === 'accounts') ui.setAccountsSubTab('entities');
     if (navigateToSkillsTab) ui.setSkillsTab(navigateToSkillsTab);
   });
   useEffect(() => showStep(step), [step]);

@@ -55,7 +55,10 @@ function Greeting({ now }: { now: Date }) {
   const target = icpSnippet(persona);
   return (
     <header className={styles.greeting} data-demo-tour="home-greeting">
-      <h1>{[getGreeting(now.getHours()), called].filter(Boolean).join(', ')}</h1>
+      {/* "Working late, Lena?" */}
+      <h1>
+        {getGreeting(now.getHours()).replace(/\??$/, (end) => (called && `, ${called}`) + end)}
+      </h1>
       <p>{target ? `Targeting ${target}` : dayOfWeek(now)}</p>
     </header>
   );

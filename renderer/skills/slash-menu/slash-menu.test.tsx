@@ -33,7 +33,13 @@ test('the menu runs the row that is picked, inserts its text, or steps aside', a
   });
   const shipped = ['1', '2', '3', '4', '5', '6'].map((id) => skill(id, `Search ${id}`));
   const own = [skill('a', 'Digest', 'user', 'New leads'), skill('b', 'Digest', 'user')];
-  const list = [...shipped, ...own, skill('c', 'Leads (Custom)', 'user'), skill('d', 'Leads')];
+  const list = [
+    ...shipped,
+    ...own,
+    skill('c', 'Leads (Custom)', 'user'),
+    skill('d', 'Leads'),
+    skill('e', 'Early birds'),
+  ];
   fakeBridge({ skills: { list: async () => list as never } });
   const { container } = mount(<Field />);
   const input = container.querySelector('input')!;
@@ -68,6 +74,9 @@ test('the menu runs the row that is picked, inserts its text, or steps aside', a
   await write('');
   await write('/leads');
   expect([rows(), container.querySelector('[role="option"]')?.textContent]).toEqual([3, '/leads']);
+  // "Search 1" to "Search 6" only hold it.
+  await write('/ear');
+  expect(container.querySelector('[role="option"]')?.textContent).toBe('/early-birds');
   await write('/nothing');
   expect([rows(), await press('Enter'), await press('Escape')]).toEqual([0, false, true]);
 });

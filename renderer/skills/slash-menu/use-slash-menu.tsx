@@ -67,17 +67,17 @@ export function useSlashMenu({ text, isEnabled, onRun, onInsert }: Options) {
   };
 }
 
-/** The skill whose whole shortcut is typed comes first: Enter runs that one, not its copy. */
+/** The skill whose whole shortcut is typed comes first, so that Enter runs it and not its copy; then those that begin so. */
 function findSkills(skills: readonly KnownSkill[], text: string): KnownSkill[] {
   const query = text.toLowerCase();
   const isFound = searchFor(query.slice(1));
   const isCalled = ({ name }: KnownSkill) =>
     getSkillShortcut(name).startsWith(query) || name.toLowerCase().startsWith(query.slice(1));
-  const isMeant = ({ name }: KnownSkill) =>
-    query !== '/' && getSkillShortcut(name) === query.trimEnd();
+  const rank = (skill: KnownSkill) =>
+    query !== '/' && getSkillShortcut(skill.name) === query.trimEnd() ? 2 : Number(isCalled(skill));
   return skills
     .filter((skill) => isCalled(skill) || isFound(skill.name, skill.description))
-    .toSorted((a, b) => Number(isMeant(b)) - Number(isMeant(a)))
+    .toSorted((a, b) => rank(b) - rank(a))
     .slice(0, MAX_RESULTS);
 }
 

@@ -1,4 +1,10 @@
-import { type Block, type ModelMessage, type ModelRequest, textOf } from './model-messages';
+import {
+  type Block,
+  type ModelMessage,
+  type ModelRequest,
+  partsOf,
+  textOf,
+} from './model-messages';
 import { goOnInBrowser, openBrowser } from './scripted-browser';
 import { readFiles, showFile } from './scripted-files';
 import { writeTo } from './scripted-outreach';
@@ -53,6 +59,8 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
     goOnWithRoutine(messages) ??
     afterTool(messages) ??
     first();
+  const found = told.startsWith('[SYSTEM] Resume') && datasetOf(next?.call, messages);
+  if (found) return say(`That search has [its dataset](tindral://dataset/${found}) already.`);
   // Nobody would answer in a scheduled run.
   if (next?.changes && !run && !agreed && notes.includes(ASK_FIRST))
     return say(`${next.text} ${MAY_I}`);
@@ -64,6 +72,16 @@ export function scriptedAnswer(request: ModelRequest, forRouter = false, origin 
   if (/\b(long (reply|answer|text|story)|essay|in depth)\b/i.test(words)) return say(longReply());
   if (/\b(markdown|table|code|example|compare|list)\b/i.test(words)) return say(markdownReply);
   return say(smallTalk(words) ?? `I can't work that out without a model. ${tryThese}`);
+}
+
+/** What the same search has made before. */
+function datasetOf(call: Block | undefined, messages: ModelMessage[]): string | undefined {
+  const command = call?.type === 'tool_use' && call.input.command;
+  const before = messages.findLastIndex((message) =>
+    partsOf(message).some(({ input }) => command && Object(input).command === command),
+  );
+  const answer = partsOf(messages[before + 1]).map(({ content = '' }) => textOf(content));
+  return /"table_id":"([0-9a-f-]{36})"/.exec(answer.join())?.[1];
 }
 
 const ABOUT_GEO =

@@ -15,7 +15,7 @@ beforeAll(async () => {
 });
 
 test('an empty conversation knows whom Maya looks for, and one click begins the search', async () => {
-  await user.page.getByRole('heading', { name: /, Maya\??$/ }).waitFor();
+  await user.page.getByRole('heading', { name: /\w, Maya\??$/ }).waitFor();
   await user.page.getByText('Targeting VP Sales at B2B SaaS companies').waitFor();
   await button('Find leads').click();
   await replies().getByText('Here are all 2').waitFor();

@@ -135,7 +135,7 @@ test('the empty conversation greets, tells what is on the schedule, and leads ba
     </Page>,
   );
   await wait();
-  expect(document.querySelector('h1')?.textContent).toMatch(/, Ada\??$/);
+  expect(document.querySelector('h1')?.textContent).toMatch(/\w, Ada\??$/);
   expect(shown()).toContain('1 job active');
   expect(shown()).toContain('2 routines');
   expect(shown()).toContain('DigestDaily at 8:00 AM');
@@ -146,7 +146,7 @@ test('the empty conversation greets, tells what is on the schedule, and leads ba
   });
   expect(shown()).toContain('Connection HiccupThe line is dead');
   await press('Try Again');
-  expect(document.querySelector('h1')?.textContent).toMatch(/, Ada\??$/);
+  expect(document.querySelector('h1')?.textContent).toMatch(/\w, Ada\??$/);
 });
 
 test('work that was stopped says what goes on, and its conversation still counts among those of today', async () => {

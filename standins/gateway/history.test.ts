@@ -95,6 +95,14 @@ test('a long file pushes out nothing that was said: it comes as far as there is 
   };
   const whole = withFile('x'.repeat(300_000));
   expect(historyWith(rule, whole).load('main').at(-1)).toEqual(whole);
+  const talk = Array(200)
+    .fill([user('x'.repeat(3_000)), assistant('Yes')])
+    .flat();
+  expect(
+    historyWith(...talk, withFile('x'.repeat(50_000)))
+      .load('main')
+      .at(-1),
+  ).toEqual(withFile('x'.repeat(50_000)));
   const history = historyWith(rule, assistant('Understood'), withFile('ä\n'.repeat(500_000)));
   const [first, , cut] = history.load('main');
   expect([first, JSON.stringify(cut)]).toEqual([

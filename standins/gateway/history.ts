@@ -97,7 +97,9 @@ function fit(messages: MessageParam[]): MessageParam[] {
   const kept: { message: MessageParam; short: MessageParam; size: number }[] = [];
   for (const message of withoutOldImages(messages.toReversed())) {
     const short = shorten(message);
-    const size = sizeOf(short);
+    // Old messages leave the newest at least half of the room, if it needs that.
+    const least = kept.length > 0 ? 0 : Math.min(sizeOf(message), TEXT_BUDGET / 2);
+    const size = Math.max(sizeOf(short), least);
     // The newest goes in any case: if it is too long by itself, the model API says so.
     if (words + size > TEXT_BUDGET && kept.length > 0) break;
     words += size;
@@ -105,9 +107,9 @@ function fit(messages: MessageParam[]): MessageParam[] {
   }
   let room = TEXT_BUDGET - words;
   const fitting = kept.map(({ message, short, size }, index) => {
-    const more = sizeOf(message) - size;
-    const share = room / more;
-    room -= more;
+    const whole = sizeOf(message);
+    const share = (room + size) / whole;
+    room -= whole - size;
     if (room >= 0) return message;
     return index > 0 ? short : shorten(message, share);
   });

@@ -3,7 +3,7 @@ import { useTellingMutation } from '../../app/late-answers';
 import { addIdentifier, ingestEvents, removeIdentifier, updateEntity } from '../../app/rest';
 import { useRefreshAccounts } from './queries';
 import type { Account } from './records';
-import { formatDate, getDescription } from './words';
+import { formatFullTimestamp, getDescription } from './words';
 
 interface Change<Value> {
   /** For the log. */
@@ -80,7 +80,7 @@ export const useLogEvent = (account: Account, onDone: () => void) =>
       once(`log ${JSON.stringify(event)}`, () => ingestEvents([{ ...event, source_record_id }])),
     notDone: ({ event_type, occurred_at, payload }) => {
       const what = getDescription({ activity_type: event_type, activity_data: payload });
-      return `Your interaction with ${nameOf(account)} on ${formatDate(occurred_at)} was not logged: ${what}`;
+      return `Your interaction with ${nameOf(account)} on ${formatFullTimestamp(occurred_at)} was not logged: ${what}`;
     },
     onDone,
   });

@@ -9,3 +9,7 @@ export function isStopIntent(text: string): boolean {
   const order = text.trim().toLowerCase();
   return STOP_TRIGGERS.has(order) || STOP_PHRASE_RE.test(order);
 }
+
+/** What the agent is told with everything that was stopped. */
+export const MAY_RUN =
+  'A search or a campaign that had begun may still be running: look before you begin one again.';

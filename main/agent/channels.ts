@@ -1,4 +1,5 @@
 import { messageOf } from '../../bridge/shared/message-of';
+import { MAY_RUN } from '../../bridge/shared/stop-intent';
 import { getApiClient } from '../backend/api-client';
 import { getTindralWebUrl, hasApiKey } from '../backend/environment';
 import { handle, safeSend } from '../shell/channels';
@@ -101,9 +102,6 @@ function registerConversationChannels(turns: ChatTurns): void {
     ),
   );
 }
-
-const MAY_RUN =
-  'A search or a campaign that had begun may still be running: look before you begin one again.';
 
 const named = (request: string | undefined) =>
   request ? ` It is what the user has asked for with these words: "${request}".` : '';

@@ -66,17 +66,18 @@ export function useTellingMutation<Value = void, Answer = unknown, Before = unkn
     latest.current = value;
     refusal.current = undefined;
     const request = ++requests;
+    const text = notDone(value);
     mutation.mutateAsync(value, callbacks).then(
       () => {
-        lastDone.set(notDone(value), request);
-        settle(notDone(value));
+        lastDone.set(text, request);
+        settle(text);
         if (done && !isSeen.current) tell({ text: done(value), isPassing: true });
       },
       (error) => {
-        if ((lastDone.get(notDone(value)) ?? 0) > request) return;
+        if ((lastDone.get(text) ?? 0) > request) return;
         const action = { label: 'Try again', run: () => mutate(value, callbacks) };
         const reason = briefErrorText(error);
-        const notice = { text: notDone(value), reason, action, request: value };
+        const notice = { text, reason, action, request: value };
         if (value !== latest.current) return tell(notice);
         // Who has asked for the same from another view may have been told already.
         if (isSeen.current) return closeNotice(notice);

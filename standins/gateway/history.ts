@@ -94,20 +94,20 @@ function resultsLostBehind({ content }: MessageParam): MessageParam[] {
 /** Keeps what was said: old answers of tools and old files are cut first, and only then do the oldest messages go. */
 function fit(messages: MessageParam[]): MessageParam[] {
   let words = 0;
-  const kept: { message: MessageParam; short: MessageParam; size: number }[] = [];
+  const kept: { message: MessageParam; whole: number; short: MessageParam; size: number }[] = [];
   for (const message of withoutOldImages(messages.toReversed())) {
     const short = shorten(message);
+    const whole = sizeOf(message);
     // Old messages leave the newest at least half of the room, if it needs that.
-    const least = kept.length > 0 ? 0 : Math.min(sizeOf(message), TEXT_BUDGET / 2);
+    const least = kept.length > 0 ? 0 : Math.min(whole, TEXT_BUDGET / 2);
     const size = Math.max(sizeOf(short), least);
     // The newest goes in any case: if it is too long by itself, the model API says so.
     if (words + size > TEXT_BUDGET && kept.length > 0) break;
     words += size;
-    kept.push({ message, short, size });
+    kept.push({ message, whole, short, size });
   }
   let room = TEXT_BUDGET - words;
-  const fitting = kept.map(({ message, short, size }, index) => {
-    const whole = sizeOf(message);
+  const fitting = kept.map(({ message, whole, short, size }, index) => {
     const share = (room + size) / whole;
     room -= whole - size;
     if (room >= 0) return message;

@@ -17,7 +17,6 @@ import {
   createUserMessage,
   endUnfinished,
   interrupt,
-  latestReply,
 } from './messages/messages';
 import { Notifications } from './notifications';
 import { Sending } from './sending';
@@ -238,9 +237,7 @@ export class Chat {
     conversationId = this.conversations.activeConversationId.value,
   ): Promise<void> => {
     if (!conversationId) return;
-    const reply =
-      this.jobs.isAtWork(conversationId) &&
-      latestReply(this.transcripts.of(conversationId).value, this.jobs.of(conversationId));
+    const reply = this.projects.replyAtWork(conversationId);
     const letGoOn = this.agentEvents.stop(conversationId);
     this.activity.stop(conversationId);
     this.endUnfinished(conversationId);

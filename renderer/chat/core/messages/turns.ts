@@ -1,5 +1,5 @@
 import type { RouterTurn } from '../../../../bridge/agent';
-import { isStopIntent } from '../../../../bridge/shared/stop-intent';
+import { isStopIntent, MAY_RUN } from '../../../../bridge/shared/stop-intent';
 import type { ChatMessage } from '../types';
 
 const ROUTER_HISTORY_TURNS = 8;
@@ -44,8 +44,7 @@ export function buildMoltbotPriorContext(messages: readonly ChatMessage[], name:
 const PRIOR_TURNS =
   '[Prior turns you were not part of — the chit-chat router handled these and you never saw them. Treat them as part of this conversation so you do not contradict what was said:]';
 const UNFINISHED_TURNS = '[Prior turns that you never saw, or not to their end:]';
-const STOPPED =
-  "[The above was stopped before it was done, though part of it may have happened. Don't go on with it, nor with what it was for, unless the user asks for it again, changed or not. A search or a campaign that had begun may still be running: look before you begin one again.]";
+const STOPPED = `[The above was stopped before it was done, though part of it may have happened. Don't go on with it, nor with what it was for, unless the user asks for it again, changed or not. ${MAY_RUN}]`;
 
 function isWorthTelling(message: ChatMessage): boolean {
   if (message.type === 'status') return false;

@@ -130,9 +130,16 @@ export class Projects {
     }
   }
 
+  /** The reply that is marked when the jobs of its conversation are stopped; nothing when there are none. */
+  replyAtWork(conversationId: string): ChatMessage | undefined {
+    const { jobs, transcripts } = this.deps;
+    if (!jobs.isAtWork(conversationId)) return undefined;
+    return latestReply(transcripts.of(conversationId).value, jobs.of(conversationId));
+  }
+
   /** Does with a project what the user wants. When the agent refuses, the project stays as it was. */
   readonly act = async (id: string, action: ProjectAction): Promise<Done> => {
-    const { api, jobs, transcripts } = this.deps;
+    const { api, transcripts } = this.deps;
     const project = this.all.value.find((one) => one.id === id);
     if (!project) return { success: false, error: 'This task is gone' };
     const tell = async (status: ProjectStatus, ask: BridgeApi['pauseProject']): Promise<Done> => {
@@ -141,10 +148,7 @@ export class Projects {
       this.put({ ...unfinished(project), status, currentAction });
       const { conversationId } = project;
       // Before the agent says something of this, too.
-      const reply =
-        status !== 'running' && jobs.isAtWork(conversationId)
-          ? latestReply(transcripts.of(conversationId).value, jobs.of(conversationId))
-          : undefined;
+      const reply = status === 'running' ? undefined : this.replyAtWork(conversationId);
       const request = await this.wordsOf(project);
       const answer = await ask(id, conversationId, request).catch((error): Done => {
         return { success: false, error: messageOf(error) };

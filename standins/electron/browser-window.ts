@@ -224,7 +224,7 @@ export class BrowserWindow extends PlatformObject {
 
   destroy(): void {
     if (this.destroyed) return;
-    this.webContents.command('Page.close').catch(() => {});
+    this.page.then((page) => page.close()).catch(() => {});
     this.gone();
   }
 

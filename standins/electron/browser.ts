@@ -10,6 +10,8 @@ export interface Page {
   /** The window as the window system knows it, off the screen from the start. */
   frame: Promise<NativeWindow | undefined>;
   send<T = unknown>(method: string, params?: object): Promise<T>;
+  /** Without asking the page, which doesn't answer while it loads another one. */
+  close(): Promise<unknown>;
   listen(listener: PageListener): void;
 }
 
@@ -112,6 +114,7 @@ function attach({ sessionId, targetInfo: { targetId, url } }: AttachedTarget): v
     targetId,
     frame: findHidden(windowName),
     send: (method, params) => browser.send(method, params, sessionId),
+    close: () => browser.send('Target.closeTarget', { targetId }),
     listen: (listener) => void sessions.set(sessionId, listener),
   };
   settled(page).then(

@@ -45,6 +45,11 @@ test.each<[Record<string, string>, Record<string, string>, string]>([
     { first_name: 'Vorname', last_name: 'Nachname' },
     'Md.|Rahman',
   ],
+  [
+    { Vorname: 'Dr.', Nachname: 'Anna Weber' },
+    { first_name: 'Vorname', last_name: 'Nachname' },
+    'Anna|Anna Weber',
+  ],
   [{ Name: 'Acme', Who: 'Ada Byron' }, { first_name: 'Who', last_name: 'Who' }, 'Ada|Byron'],
   [{ Who: 'Ada Byron' }, { first_name: 'Who', last_name: 'Who' }, 'Ada|Byron'],
 ])('of the cells %j, with %j, a message says "%s"', (cells, variables, said) => {

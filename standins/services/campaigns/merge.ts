@@ -67,7 +67,9 @@ export function splitNames({ name, last_name, metadata }: Recipient): void {
   }
   if (first) {
     const isApart = last_name && !first.includes(last_name);
-    metadata.first_name = isApart ? first.replace(TITLES, '') || first : partsOf(first).first;
+    metadata.first_name = isApart
+      ? first.replace(TITLES, '') || partsOf(name).first || first
+      : partsOf(first).first;
   }
 }
 

@@ -536,6 +536,11 @@ test('a stopped search is told where it began, not at what was answered meanwhil
   main.says(id, 'run-2', 'It is Friday.', { type: 'result' });
   await chat.stop();
   expect(window.lines()).toEqual(['interrupted: I search.', 'result: It is Friday.']);
+
+  main.says(id, 'run-3', 'It goes on.', { type: 'result' });
+  main.emit('lead-progress', { ...report, status: 'generating' });
+  await chat.stop();
+  expect(window.lines().at(-1)).toBe('interrupted: It goes on.');
 });
 
 test('a run that ends without a word or an action says so, unless it was stopped', async () => {

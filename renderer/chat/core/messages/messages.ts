@@ -46,11 +46,13 @@ function isUnfinished(message: ChatMessage): message is AgentMessage {
   return message.type === 'agent' && message.status === 'progress';
 }
 
-/** The reply that began a search that still goes on, else the latest. */
+/** The reply that began a search that still goes on, unless it is marked already, else the latest. */
 export const latestReply = (messages: readonly ChatMessage[], jobs: readonly Job[] = []) =>
   messages.findLast(
     (message) =>
-      message.type === 'agent' && message.toolCalls?.some((call) => isAtWork(call, jobs)),
+      message.type === 'agent' &&
+      !message.interrupted &&
+      message.toolCalls?.some((call) => isAtWork(call, jobs)),
   ) ?? messages.findLast(({ type }) => type === 'agent');
 
 const isAtWork = (call: ToolCallRecord, jobs: readonly Job[]) =>

@@ -144,4 +144,9 @@ test('a view shows only the end of what it was asked for last, so notices tell o
   await press('Send all');
   for (const _ of [...asked]) await refuse();
   expect(told()).toEqual(['letter: It was not sent.', 'card: It was not sent.']);
+
+  await press('Send all');
+  await act(async () => asked.pop()!.resolve());
+  for (const _ of [...asked]) await refuse();
+  expect(told()).toEqual(['letter: It was not sent.', 'card: It was not sent.']);
 });

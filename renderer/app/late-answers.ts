@@ -2,7 +2,7 @@ import { type MutateOptions, type UseMutationOptions, useMutation } from '@tanst
 import { useEffect, useRef } from 'react';
 import { briefErrorText } from './friendly-errors';
 import { useIsInSight } from './in-sight';
-import { type Notice, useUI } from './ui-state';
+import { keyOf, type Notice, useUI } from './ui-state';
 
 /** Whether the component is still on the page, for what happens later. */
 export function useIsHere() {
@@ -33,7 +33,7 @@ interface Telling<Value, Answer, Before> extends UseMutationOptions<Answer, Erro
   done?: (value: Value) => string;
 }
 
-/** Which request was the latest to do something, by what its refusal would say. */
+/** Which request was the latest to do something, by the notice of its refusal. */
 const lastDone = new Map<string, number>();
 let requests = 0;
 
@@ -67,14 +67,15 @@ export function useTellingMutation<Value = void, Answer = unknown, Before = unkn
     refusal.current = undefined;
     const request = ++requests;
     const text = notDone(value);
+    const key = keyOf({ text, request: value });
     mutation.mutateAsync(value, callbacks).then(
       () => {
-        lastDone.set(text, request);
+        lastDone.set(key, request);
         settle(text);
         if (done && !isSeen.current) tell({ text: done(value), isPassing: true });
       },
       (error) => {
-        if ((lastDone.get(text) ?? 0) > request) return;
+        if ((lastDone.get(key) ?? 0) > request) return;
         const action = { label: 'Try again', run: () => mutate(value, callbacks) };
         const reason = briefErrorText(error);
         const notice = { text, reason, action, request: value };

@@ -30,3 +30,6 @@ const byName = Object.entries(FAILURES) as [Failure, string][];
 
 export const failureIn = (text: string): Failure | undefined =>
   byName.find(([, says]) => text.startsWith(says))?.[0];
+
+/** Whether what failed may have been done all the same. */
+export const mayBeDone = ({ message }: Error): boolean => failureIn(message) === 'answerLost';

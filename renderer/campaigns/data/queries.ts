@@ -142,7 +142,7 @@ export const useDeleteTemplate = (onDone: () => void) =>
     refreshed: TEMPLATES,
     failure: '[TemplatesView] delete failed:',
     change: ({ id }: EmailTemplate) => once(`delete template ${id}`, () => deleteEmailTemplate(id)),
-    notDone: ({ name }) => `“${name}” could not be deleted.`,
+    notDone: ({ name }) => `The template “${name}” could not be deleted.`,
     done: ({ name }) => `“${name}” is deleted.`,
     onDone,
   });
@@ -173,8 +173,6 @@ export function useChange<Value, Answer>({
       await client.invalidateQueries({ queryKey: refreshed });
       onDone?.();
     },
-    // What failed may have been done all the same.
-    onError: () => void client.invalidateQueries({ queryKey: refreshed }),
   });
 }
 

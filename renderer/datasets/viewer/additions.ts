@@ -1,4 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query';
+import { mayBeDone } from '../../../bridge/shared/failures';
 import { useTellingMutation } from '../../app/late-answers';
 import { enrichDatasetColumn, ensureDatasetColumn, findMoreResults } from '../../app/rest';
 import type { Follower } from '../data/follower';
@@ -24,6 +25,7 @@ export function useFindMore({ datasetId, name, follower }: Target) {
       follower.follow(datasetId);
       reload();
     },
+    onError: (error) => mayBeDone(error) && follower.follow(datasetId),
   });
 }
 

@@ -521,6 +521,17 @@ test('a reply whose search was stopped says that nothing more comes of it', asyn
     'interrupted: More will appear here.',
     'result: It is cancelled.',
   ]);
+
+  await chat.send('Find others');
+  main.emit('lead-progress', { ...report, status: 'generating' });
+  main.says(id, 'run-5', 'Others will appear here.', { type: 'result' });
+  await chat.projects.act(chat.projects.all.value.at(-1)!.id, 'pause');
+  main.says(id, 'run-6', 'It is Friday.', { type: 'result' });
+  await chat.projects.act(chat.projects.all.value.at(-1)!.id, 'stop');
+  expect(window.lines().slice(-2)).toEqual([
+    'interrupted: Others will appear here.',
+    'result: It is Friday.',
+  ]);
 });
 
 test('a stopped search is told where it began, not at what was answered meanwhile', async () => {

@@ -147,8 +147,9 @@ export class Projects {
       const currentAction = status === 'failed' ? STOPPED : project.currentAction;
       this.put({ ...unfinished(project), status, currentAction });
       const { conversationId } = project;
-      // Before the agent says something of this, too.
-      const reply = status === 'running' ? undefined : this.replyAtWork(conversationId);
+      // Before the agent says something of this, too. What was paused is marked already.
+      const stopsWork = status !== 'running' && project.status !== 'paused';
+      const reply = stopsWork ? this.replyAtWork(conversationId) : undefined;
       const request = await this.wordsOf(project);
       const answer = await ask(id, conversationId, request).catch((error): Done => {
         return { success: false, error: messageOf(error) };

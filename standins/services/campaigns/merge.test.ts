@@ -50,6 +50,11 @@ test.each<[Record<string, string>, Record<string, string>, string]>([
     { first_name: 'Vorname', last_name: 'Nachname' },
     'Anna|Anna Weber',
   ],
+  [
+    { Vorname: 'Dr.', Nachname: 'Weber', Name: 'Acme' },
+    { first_name: 'Vorname', last_name: 'Nachname' },
+    'Dr.|Weber',
+  ],
   [{ Name: 'Acme', Who: 'Ada Byron' }, { first_name: 'Who', last_name: 'Who' }, 'Ada|Byron'],
   [{ Who: 'Ada Byron' }, { first_name: 'Who', last_name: 'Who' }, 'Ada|Byron'],
 ])('of the cells %j, with %j, a message says "%s"', (cells, variables, said) => {

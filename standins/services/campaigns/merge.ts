@@ -68,7 +68,7 @@ export function splitNames({ name, last_name, metadata }: Recipient): void {
   if (first) {
     const isApart = last_name && !first.includes(last_name);
     metadata.first_name = isApart
-      ? first.replace(TITLES, '') || partsOf(name).first || first
+      ? first.replace(TITLES, '') || partsOf(`${first} ${last_name}`).first || first
       : partsOf(first).first;
   }
 }

@@ -31,7 +31,7 @@ function capture(): () => void {
       reportError('unhandled_promise_rejection', reason ? messageOf(reason) : 'Unknown'),
     { signal },
   );
-  window.addEventListener('beforeunload', keepForLater, { signal });
+  window.addEventListener('pagehide', keepForLater, { signal });
   const releaseConsole = hearConsole();
 
   return () => {
